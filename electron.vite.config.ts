@@ -1,0 +1,30 @@
+import { fileURLToPath } from 'node:url';
+import vue from '@vitejs/plugin-vue';
+import { defineConfig } from 'electron-vite';
+
+const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const bridge = { '@bridge': here('bridge') };
+
+export default defineConfig({
+  main: {
+    resolve: { alias: bridge },
+    build: {
+      rollupOptions: { input: here('main/index.ts'), output: { format: 'es', entryFileNames: 'index.js' } },
+    },
+  },
+  preload: {
+    resolve: { alias: bridge },
+    build: {
+      rollupOptions: {
+        input: here('bridge/preload.ts'),
+        output: { format: 'cjs', entryFileNames: 'preload.cjs' },
+      },
+    },
+  },
+  renderer: {
+    root: here('renderer'),
+    plugins: [vue()],
+    resolve: { alias: { ...bridge, '@': here('renderer') } },
+    build: { rollupOptions: { input: here('renderer/index.html') }, chunkSizeWarningLimit: 2000 },
+  },
+});
