@@ -1,0 +1,64 @@
+import { background } from './background';
+import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
+import { later } from './later';
+import { logger } from './logger';
+import { matters } from './matters';
+import { version } from './version';
+import { askAi, browser, sshTermWindow, window } from './window';
+
+/** Every channel between the windows and the main process, in the order of the methods of `api`. */
+export const channels = {
+  ...later.node,
+  ...logger,
+  ...later.task,
+  ...matters,
+  ...later.transport,
+  ...later.upload,
+  ...later.sshTerm,
+  ...sshTermWindow,
+  ...later.credential,
+  ...later.backup,
+  ...later.serviceCred,
+  ...later.certificate,
+  ...later.s3,
+  ...later.sftp,
+  ...later.webdav,
+  ...later.dnspod,
+  ...later.aliyunDns,
+  ...later.rainyunDns,
+  ...later.rainyunServers,
+  ...later.edgeone,
+  ...later.edgeonePages,
+  ...later.download,
+  ...window,
+  ...browser,
+  ...later.spice,
+  ...later.safe,
+  ...later.ai,
+  ...later.webSearch,
+  ...askAi,
+  ...later.relayline,
+  ...later.l2,
+  ...version,
+  ...later.panel,
+  ...background,
+  ...later.sync,
+} satisfies Record<string, Channel>;
+
+type Channels = typeof channels;
+export type ChannelName = keyof Channels;
+type Named<Kind> = { [C in ChannelName]: Channels[C] extends Kind ? C : never }[ChannelName];
+export type RequestName = Named<RequestChannel>;
+export type MessageName = Named<MessageChannel>;
+export type EventName = Named<EventChannel>;
+
+/** The function type behind a channel: what a request or message takes and answers, or what a listener is given. */
+export type SignatureOf<C extends ChannelName> = NonNullable<Channels[C]['signature']>;
+
+export const channelNames = Object.keys(channels) as ChannelName[];
+export const requestNames = channelNames.filter(
+  (name): name is RequestName => channels[name].kind === 'request',
+);
+export const messageNames = channelNames.filter(
+  (name): name is MessageName => channels[name].kind === 'message',
+);

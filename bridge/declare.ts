@@ -1,0 +1,36 @@
+/**
+ * A channel is declared once, as a member of its family's object, with the types of what crosses it.
+ * The page's `api`, its type, the main process's registration and the test that the table is whole follow.
+ */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- any signature is a channel's
+export type Signature = (...args: any[]) => unknown;
+
+export interface RequestChannel<F extends Signature = Signature> {
+  kind: 'request';
+  /** Exists for the compiler only. */
+  signature?: F;
+}
+export interface MessageChannel<F extends Signature = Signature> {
+  kind: 'message';
+  signature?: F;
+}
+export interface EventChannel<F extends Signature = Signature> {
+  kind: 'event';
+  signature?: F;
+}
+export type Channel = RequestChannel | MessageChannel | EventChannel;
+
+/** A window asks and gets the handler's answer. */
+export const request = <F extends Signature>(): RequestChannel<F> => ({ kind: 'request' });
+/** A window tells; no answer and no failure ever comes back. */
+export const message = <F extends Signature>(): MessageChannel<F> => ({ kind: 'message' });
+/** The main process tells a window. The signature is the listener's. */
+export const event = <F extends Signature>(): EventChannel<F> => ({ kind: 'event' });
+
+/** Channels whose family stands later: their methods exist and their requests reject. */
+export const laterRequests = <C extends string>(...channels: C[]) =>
+  Object.fromEntries(channels.map((channel) => [channel, request()])) as Record<C, RequestChannel>;
+export const laterMessages = <C extends string>(...channels: C[]) =>
+  Object.fromEntries(channels.map((channel) => [channel, message()])) as Record<C, MessageChannel>;
+export const laterEvents = <C extends string>(...channels: C[]) =>
+  Object.fromEntries(channels.map((channel) => [channel, event()])) as Record<C, EventChannel>;

@@ -1,0 +1,15 @@
+import { request } from './declare';
+
+export const COMPONENT_TYPES = ['desktop', 'l2', 'monitor', 'node', 'qel', 'vmnode'] as const;
+export type ComponentType = (typeof COMPONENT_TYPES)[number];
+
+export interface ComponentVersion {
+  version: string;
+  build_date: string;
+  build_date_formatted: string;
+}
+
+export const version = {
+  'version:check': request<(type: ComponentType) => ComponentVersion>(),
+  'version:platform': request<() => NodeJS.Platform>(),
+};

@@ -1,0 +1,214 @@
+import {
+  closeSync,
+  existsSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from 'node:fs';
+import { dirname } from 'node:path';
+import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
+import { dataPath } from './files';
+import { logger } from './logger';
+
+export type { Engine, SqlValue };
+export type Row = Record<string, SqlValue>;
+
+const TABLES = {
+  nodes: {
+    id: 'INTEGER PRIMARY KEY',
+    remark: "TEXT DEFAULT ''",
+    type: 'TEXT NOT NULL',
+    address: 'TEXT NOT NULL',
+    updatedAt: "TEXT DEFAULT ''",
+    version: "TEXT DEFAULT ''",
+  },
+  credentials: {
+    id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+    name: 'TEXT NOT NULL',
+    type: 'TEXT NOT NULL',
+    config: "TEXT DEFAULT '{}'",
+    enabled: 'INTEGER DEFAULT 1',
+    createdAt: 'TEXT NOT NULL',
+    updatedAt: 'TEXT NOT NULL',
+  },
+  certificates: {
+    id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+    name: 'TEXT NOT NULL UNIQUE',
+    pem: 'TEXT NOT NULL',
+    key: 'TEXT NOT NULL',
+    domains: "TEXT DEFAULT '[]'",
+    expiresAt: 'TEXT NOT NULL',
+    issuer: "TEXT DEFAULT ''",
+    createdAt: 'TEXT NOT NULL',
+    updatedAt: 'TEXT NOT NULL',
+  },
+  service_credentials: {
+    id: 'INTEGER PRIMARY KEY AUTOINCREMENT',
+    nodeId: 'INTEGER NOT NULL',
+    serviceType: 'TEXT NOT NULL',
+    containerName: 'TEXT NOT NULL',
+    password: "TEXT DEFAULT ''",
+    createdAt: 'TEXT NOT NULL',
+    updatedAt: 'TEXT NOT NULL',
+  },
+  config: { key: 'TEXT PRIMARY KEY', value: 'TEXT' },
+};
+export type Table = keyof typeof TABLES;
+
+/** Every durable record, held in memory and written whole after each change. */
+export class Database {
+  db: Engine | null = null;
+  dbPath = '';
+  _initialized = false;
+  private sql: SqlJsStatic | null = null;
+
+  async init(): Promise<void> {
+    if (this._initialized) return;
+    this.dbPath = dataPath('kvr.db');
+    mkdirSync(dirname(this.dbPath), { recursive: true });
+    this.removeStaleTemporaryFiles();
+    this.sql = await initSqlJs();
+    this.db = new this.sql.Database(existsSync(this.dbPath) ? readFileSync(this.dbPath) : undefined);
+    this._ensureTables();
+    this._persist();
+    this._initialized = true;
+  }
+
+  _ensureTables(): void {
+    for (const [table, columns] of Object.entries(TABLES)) {
+      const definitions = Object.entries(columns).map(([name, definition]) => `${name} ${definition}`);
+      this.engine().run(`CREATE TABLE IF NOT EXISTS ${table} (${definitions.join(', ')})`);
+    }
+  }
+
+  _persist(): void {
+    const temporary = `${this.dbPath}.${process.pid}.tmp`;
+    const image = this.engine().export();
+    const file = openSync(temporary, 'w');
+    try {
+      for (let written = 0; written < image.length;) written += writeSync(file, image, written);
+      // Without this a power cut can leave the new name on an empty file.
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, this.dbPath);
+  }
+
+  insert(table: Table, data: Row): void {
+    this.insertRow(table, data);
+    this._persist();
+  }
+
+  batchInsert(table: Table, rows: Row[]): void {
+    if (rows.length) this.runBatch(() => rows.forEach((row) => this.insertRow(table, row)));
+  }
+
+  update(table: Table, id: SqlValue, data: Row): void {
+    const columns = Object.keys(data).map((column) => `${column} = ?`);
+    this.run(`UPDATE ${table} SET ${columns.join(', ')} WHERE id = ?`, [...Object.values(data), id]);
+  }
+
+  delete(table: Table, id: SqlValue): void {
+    this.run(`DELETE FROM ${table} WHERE id = ?`, [id]);
+  }
+
+  findById<T = Row>(table: Table, id: SqlValue): T | null {
+    return this._select<T>(`SELECT * FROM ${table} WHERE id = ?`, [id])[0] ?? null;
+  }
+
+  findAll<T = Row>(table: Table): T[] {
+    return this._select<T>(`SELECT * FROM ${table}`);
+  }
+
+  query<T = Row>(statement: string, parameters?: SqlValue[]): T[] {
+    return this._select<T>(statement, parameters);
+  }
+
+  run(statement: string, parameters?: SqlValue[]): void {
+    this.engine().run(statement, parameters);
+    this._persist();
+  }
+
+  /** All or nothing, on disk as well: a batch that cannot be written is taken back in memory too. */
+  runBatch(work: (engine: Engine) => void): void {
+    const engine = this.engine();
+    const before = engine.export();
+    engine.run('BEGIN TRANSACTION');
+    try {
+      work(engine);
+      engine.run('COMMIT');
+    } catch (error) {
+      engine.run('ROLLBACK');
+      throw error;
+    }
+    try {
+      this._persist();
+    } catch (error) {
+      engine.close();
+      this.db = new this.sql!.Database(before);
+      throw error;
+    }
+  }
+
+  getConfig(key: string): string | null {
+    return (
+      this._select<{ value: string | null }>('SELECT value FROM config WHERE key = ?', [key])[0]?.value ??
+      null
+    );
+  }
+
+  setConfig(key: string, value: string): void {
+    this.run('INSERT OR REPLACE INTO config (key, value) VALUES (?, ?)', [key, value]);
+  }
+
+  _select<T = Row>(statement: string, parameters: SqlValue[] = []): T[] {
+    const [result] = this.engine().exec(statement, parameters);
+    if (!result) return [];
+    return result.values.map(
+      (values) => Object.fromEntries(result.columns.map((column, index) => [column, values[index]])) as T,
+    );
+  }
+
+  close(): void {
+    if (!this.db) return;
+    try {
+      // A file that never opened as a database is not ours to write.
+      if (this._initialized) this._persist();
+    } catch (error) {
+      logger.error('数据库', `退出时持久化失败: ${(error as Error).message}`);
+    }
+    this.db.close();
+    this.db = null;
+    this._initialized = false;
+  }
+
+  private engine(): Engine {
+    if (!this.db) throw new Error('数据库未打开');
+    return this.db;
+  }
+
+  private insertRow(table: Table, row: Row): void {
+    const columns = Object.keys(row);
+    this.engine().run(
+      `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`,
+      Object.values(row),
+    );
+  }
+
+  private removeStaleTemporaryFiles(): void {
+    try {
+      for (const name of readdirSync(dataPath()))
+        if (/^kvr\.db\.\d+\.tmp$/.test(name)) rmSync(dataPath(name));
+    } catch {
+      // A leftover does no harm.
+    }
+  }
+}
+
+export const database = new Database();
