@@ -3,7 +3,8 @@ import type { EventName, MessageName, RequestName, SignatureOf } from '@bridge/c
 import { logger } from './logger';
 
 /** What a window sends is unknown until a check has named it. */
-type Unchecked<C extends RequestName | MessageName> = { [I in keyof Parameters<SignatureOf<C>>]: unknown };
+type Unchecked<C extends RequestName | MessageName> = UncheckedEach<Parameters<SignatureOf<C>>>;
+type UncheckedEach<Values extends unknown[]> = { [I in keyof Values]: unknown };
 type Answer<C extends RequestName> = ReturnType<SignatureOf<C>> | Promise<ReturnType<SignatureOf<C>>>;
 
 /** Serves a request. A thrown error rejects the page's call with its message. */

@@ -1,0 +1,61 @@
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue';
+import { cleanIpcError } from '@/feedback';
+
+export interface RemoteOptions {
+  /** Text for a failure that brings none. */
+  failed?: string;
+  /** Waits for `load` instead of reading as soon as the owner is known. */
+  manual?: boolean;
+}
+
+/**
+ * Data tied to what it belongs to (a node, a credential, a folder): a change of owner empties it at once,
+ * and only the newest answer for the present owner is ever shown.
+ */
+export function useRemote<Owner, Data>(
+  ownerOf: () => Owner | null | undefined,
+  read: (owner: Owner) => Promise<Data>,
+  options: RemoteOptions = {},
+) {
+  const owner = computed(ownerOf);
+  const data = shallowRef<Data>();
+  const error = ref('');
+  const loading = ref(false);
+  let newest = 0;
+
+  function clear() {
+    newest++;
+    data.value = undefined;
+    error.value = '';
+    loading.value = false;
+  }
+
+  async function load(): Promise<void> {
+    const own = ++newest;
+    const asked = owner.value;
+    if (asked === null || asked === undefined || asked === '') return;
+    loading.value = true;
+    try {
+      const answer = await read(asked);
+      if (own !== newest) return;
+      data.value = answer;
+      error.value = '';
+    } catch (failure) {
+      if (own === newest) error.value = cleanIpcError(failure, options.failed ?? '加载失败');
+    } finally {
+      if (own === newest) loading.value = false;
+    }
+  }
+
+  watch(
+    () => JSON.stringify(owner.value),
+    () => {
+      clear();
+      if (!options.manual) void load();
+    },
+    { immediate: true, flush: 'sync' },
+  );
+  onScopeDispose(clear);
+
+  return { data, owner, error, loading, load, clear };
+}

@@ -1,0 +1,41 @@
+import { ElMessage, ElMessageBox } from 'element-plus';
+
+const BRIDGE_PREFIX = /^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/;
+
+/** What to show for a failed call: its own words without the bridge's prefix. */
+export function cleanIpcError(error: unknown, fallback: string): string {
+  const text = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
+  return text.replace(BRIDGE_PREFIX, '').trim() || fallback;
+}
+
+export const toast = {
+  success: (text: string) => void ElMessage.success(text),
+  warning: (text: string) => void ElMessage.warning(text),
+  info: (text: string) => void ElMessage.info(text),
+  error: (text: string) => void ElMessage.error(text),
+  /** A failed call, in its own words. */
+  failure: (error: unknown, fallback: string) => void ElMessage.error(cleanIpcError(error, fallback)),
+};
+
+export interface Question {
+  title?: string;
+  confirm?: string;
+  cancel?: string;
+  /** Colours the answer red: for what cannot be undone. */
+  danger?: boolean;
+}
+
+/** Asks the operator; false when the question was refused or closed. */
+export async function confirmed(text: string, question: Question = {}): Promise<boolean> {
+  try {
+    await ElMessageBox.confirm(text, question.title ?? '提示', {
+      type: 'warning',
+      confirmButtonText: question.confirm ?? '确定',
+      cancelButtonText: question.cancel ?? '取消',
+      ...(question.danger && { confirmButtonClass: 'el-button--danger' }),
+    });
+    return true;
+  } catch {
+    return false;
+  }
+}
