@@ -1,8 +1,10 @@
 import { background } from './background';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
+import { l2 } from './l2';
 import { later } from './later';
 import { logger } from './logger';
 import { matters } from './matters';
+import { transport, upload } from './transport';
 import { version } from './version';
 import { askAi, browser, sshTermWindow, window } from './window';
 
@@ -12,8 +14,8 @@ export const channels = {
   ...logger,
   ...later.task,
   ...matters,
-  ...later.transport,
-  ...later.upload,
+  ...transport,
+  ...upload,
   ...later.sshTerm,
   ...sshTermWindow,
   ...later.credential,
@@ -38,7 +40,7 @@ export const channels = {
   ...later.webSearch,
   ...askAi,
   ...later.relayline,
-  ...later.l2,
+  ...l2,
   ...version,
   ...later.panel,
   ...background,

@@ -24,12 +24,6 @@ export const later = {
     ),
     ...laterEvents('task:progress'),
   },
-  transport: {
-    ...laterRequests('transport:http'),
-    ...laterMessages('transport:ws:open', 'transport:ws:send', 'transport:ws:close'),
-    ...laterEvents('transport:ws:event'),
-  },
-  upload: { ...laterRequests('upload:file', 'upload:cancel'), ...laterEvents('upload:file:progress') },
   sshTerm: {
     ...laterMessages('ssh:term:open', 'ssh:term:data', 'ssh:term:resize', 'ssh:term:close'),
     ...laterEvents('ssh:term:event'),
@@ -173,17 +167,6 @@ export const later = {
   },
   webSearch: laterRequests('web-search:getConfig', 'web-search:setConfig', 'web-search:getStatus'),
   relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
-  l2: laterRequests(
-    'l2:status',
-    'l2:getConfig',
-    'l2:saveConfig',
-    'l2:clear',
-    'l2:http',
-    'l2:getCert',
-    'l2:uploadContent',
-    'l2:batchDeployConfig',
-    'l2:selectZip',
-  ),
   panel: laterRequests('panel:test', 'panel:open', 'panel:types'),
   sync: {
     ...laterRequests(

@@ -1,0 +1,62 @@
+import { event, message, request } from './declare';
+
+export interface HttpForwardOptions {
+  /** GET without one. */
+  method?: string;
+  /** May carry a query. */
+  path?: string;
+  headers?: Record<string, string>;
+  /** Bytes and texts go as they are, an object as its JSON text. */
+  body?: Uint8Array | string | object | null;
+  /** Milliseconds that the connection may stay idle. */
+  timeout?: number;
+}
+
+/** Names in lower case. */
+export type HttpHeaders = Record<string, string | string[] | undefined>;
+
+/** A reply of whatever status. */
+export interface TransportResult<Body = unknown> {
+  status: number;
+  headers: HttpHeaders;
+  /** The parsed value of a JSON reply, the base64 text of any other. */
+  body: Body;
+}
+
+export interface UploadFileOptions {
+  localPath: string;
+  /** The folder on the node. */
+  path?: string;
+  name: string;
+}
+
+export interface UploadProgressEvent {
+  /** 0 to 100; -1 while the size is unknown. */
+  pct: number;
+  msg: string;
+}
+
+export type TransportWsEvent = { connId: number } & (
+  | { event: 'created'; nodeId: number; subpath: string }
+  | { event: 'open' }
+  | { event: 'message'; data: string }
+  | { event: 'close'; code: number; reason: string }
+  | { event: 'error'; message: string }
+);
+
+export const transport = {
+  'transport:http': request<(nodeId: number, options?: HttpForwardOptions) => TransportResult>(),
+  /** The connection's id comes with its first event, "created". */
+  'transport:ws:open': message<(nodeId: number, subpath?: string) => void>(),
+  'transport:ws:send': message<(connId: number, data: unknown) => void>(),
+  'transport:ws:close': message<(connId: number) => void>(),
+  'transport:ws:event': event<(event: TransportWsEvent) => void>(),
+};
+
+export const upload = {
+  /** Answers what the node said. One upload runs at a time. */
+  'upload:file': request<(nodeId: number, options: UploadFileOptions) => Record<string, unknown>>(),
+  /** Whether an upload was running. */
+  'upload:cancel': request<() => boolean>(),
+  'upload:file:progress': event<(progress: UploadProgressEvent) => void>(),
+};
