@@ -4,6 +4,7 @@ import { l2 } from './l2';
 import { later } from './later';
 import { logger } from './logger';
 import { matters } from './matters';
+import { sync } from './sync';
 import { transport, upload } from './transport';
 import { version } from './version';
 import { askAi, browser, sshTermWindow, window } from './window';
@@ -44,7 +45,7 @@ export const channels = {
   ...version,
   ...later.panel,
   ...background,
-  ...later.sync,
+  ...sync,
 } satisfies Record<string, Channel>;
 
 type Channels = typeof channels;

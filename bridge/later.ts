@@ -168,17 +168,4 @@ export const later = {
   webSearch: laterRequests('web-search:getConfig', 'web-search:setConfig', 'web-search:getStatus'),
   relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
   panel: laterRequests('panel:test', 'panel:open', 'panel:types'),
-  sync: {
-    ...laterRequests(
-      'sync:status',
-      'sync:enable',
-      'sync:disable',
-      'sync:reset-keypair',
-      'sync:trigger-now',
-      'sync:confirm-ca-change',
-      'sync:export-bundle',
-      'sync:import-bundle',
-    ),
-    ...laterEvents('sync:status-changed'),
-  },
 };
