@@ -1,0 +1,22 @@
+import { messageOf } from '../ipc';
+import { logger } from '../logger';
+import { getMasterKey } from './master-key';
+import { decrypt, encrypt } from './seal';
+
+/** The form in which a secret is stored: sealed while encryption is on, else as it is. */
+export function enc(value: string): string {
+  const key = getMasterKey();
+  return key ? encrypt(Buffer.from(value), key).toString('base64') : value;
+}
+
+/** The secret behind its stored form; null when that does not open. */
+export function dec(value: string): string | null {
+  const key = getMasterKey();
+  if (!key) return value;
+  try {
+    return decrypt(Buffer.from(value, 'base64'), key).toString();
+  } catch (error) {
+    logger.error('数据解密失败', messageOf(error));
+    return null;
+  }
+}
