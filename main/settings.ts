@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { DEFAULT_SETTINGS, type SettingName, type Settings } from '@bridge/settings';
+import { parseUrl } from './urls';
 
 const isHttps = (value: unknown): value is string =>
-  typeof value === 'string' && URL.parse(value)?.protocol === 'https:';
+  typeof value === 'string' && parseUrl(value)?.protocol === 'https:';
 
 /** What the JSON file named by KIVORAN_SETTINGS says differently from the defaults. Only https addresses count. */
 function readOverrides(): Partial<Settings> {

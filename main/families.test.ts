@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest';
+import { messageNames, requestNames } from '@bridge/channels';
+import { later } from '@bridge/later';
+
+const served = vi.hoisted(() => ({ requests: [] as string[], messages: [] as string[] }));
+
+vi.mock('electron', async () => ({
+  ...(await import('../test/electron-stub')),
+  ipcMain: {
+    handle: (channel: string) => served.requests.push(channel),
+    on: (channel: string) => served.messages.push(channel),
+  },
+}));
+
+test('every channel has exactly one handler', async () => {
+  const { registerWindowIpc } = await import('./window/requests');
+  const { attachBrowserDownloads } = await import('./browser/downloads');
+  const { registerFamilies } = await import('./families');
+  registerWindowIpc();
+  attachBrowserDownloads({ on: () => {} } as never);
+  registerFamilies();
+
+  const notYet = Object.values(later).flatMap((family) => Object.keys(family));
+  expect(served.requests.toSorted()).toEqual(requestNames.toSorted());
+  expect(served.messages.toSorted()).toEqual(messageNames.filter((name) => !notYet.includes(name)).toSorted());
+});

@@ -1,0 +1,61 @@
+import { app, BrowserWindow, Menu } from 'electron';
+import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-pages';
+import { ensureCA, startClientCertWatcher } from './certificate/authority';
+import { database } from './database';
+import { registerFamilies } from './families';
+import { logger } from './logger';
+import { messageOf } from './ipc';
+import { migrate } from './migrate';
+import { startSync } from './sync/engine';
+import { bringToFront } from './window/focus';
+import { createWindow, getMainWindow } from './window/main-window';
+import { registerWindowIpc } from './window/requests';
+
+/** A service that does not come up is logged; the window opens all the same, so that the operator can see why. */
+async function attempt(failure: string, step: () => unknown): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    logger.error(failure, messageOf(error));
+  }
+}
+
+/** The platform's default menu would let a stray key reload or close a window. macOS needs one for copy and paste. */
+function keepTextShortcutsOnly(): void {
+  const menu = Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }, { role: 'windowMenu' }]);
+  Menu.setApplicationMenu(process.platform === 'darwin' ? menu : null);
+}
+
+async function start(): Promise<void> {
+  app.setAppUserModelId('org.kivoran.console');
+  keepTextShortcutsOnly();
+  registerWindowIpc();
+  governEmbeddedPages();
+  prepareBrowserSession();
+  logger.init();
+  await attempt('数据库初始化失败', () => database.init());
+  await attempt('数据迁移失败', () => migrate.run());
+  await attempt('证书初始化失败', () => ensureCA());
+  startClientCertWatcher();
+  registerFamilies();
+  startSync();
+  createWindow();
+  app.on('activate', () => {
+    if (!BrowserWindow.getAllWindows().length) createWindow();
+  });
+}
+
+if (app.requestSingleInstanceLock()) {
+  app.on('second-instance', () => {
+    const window = getMainWindow() ?? BrowserWindow.getAllWindows()[0];
+    if (window) bringToFront(window);
+  });
+  void app.whenReady().then(start);
+} else {
+  app.quit();
+}
+
+app.on('window-all-closed', () => {
+  if (process.platform !== 'darwin') app.quit();
+});
+app.on('will-quit', () => database.close());

@@ -1,0 +1,36 @@
+import { shell } from 'electron';
+import { openInBrowserWindow } from '../browser/window';
+import { logger } from '../logger';
+import { parseUrl } from '../urls';
+
+const startOf = (text: unknown) => String(text).slice(0, 120);
+
+export const isHttpUrl = (text: unknown): text is string =>
+  typeof text === 'string' && /^https?:$/.test(parseUrl(text)?.protocol ?? '');
+
+/** A window's own page may only move within its own document: files all share the origin "null". */
+export function isSameDocument(target: string, current: string): boolean {
+  const [to, from] = [parseUrl(target), parseUrl(current)];
+  return (
+    !!to && !!from && to.protocol === from.protocol && to.host === from.host && to.pathname === from.pathname
+  );
+}
+
+/** Links that leave the application open as tabs of the built-in browser. */
+export function openExternalUrl(text: string): void {
+  const url = parseUrl(text);
+  if (!url) {
+    logger.warning('外链', `忽略无法解析的 URL: ${text}`);
+    return;
+  }
+  if (!isHttpUrl(text)) {
+    logger.warning('外链', `已拦截非白名单协议 ${url.protocol} URL: ${startOf(text)}`);
+    return;
+  }
+  openInBrowserWindow(text);
+}
+
+export function openWithSystemBrowser(url: unknown): void {
+  if (isHttpUrl(url)) void shell.openExternal(url);
+  else logger.warning('系统浏览器', `已拦截非白名单协议 URL: ${startOf(url)}`);
+}

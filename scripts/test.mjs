@@ -1,0 +1,27 @@
+// `npm test`: sets up what the tests need and runs them all; arguments reach the runner.
+import { spawnSync } from 'node:child_process';
+import { build, installPackages, installSystemPackages } from './setup.mjs';
+
+process.env.ELECTRON_SKIP_BINARY_DOWNLOAD = '1';
+/** The real peers that tests talk to, and the browser that draws the windows. */
+const PEERS = ['chromium', 'fonts-noto-cjk', 'openssl', 'openssh-server', 'openssh-client', 'apache2'];
+
+installPackages();
+if (process.platform === 'linux' && !installSystemPackages(PEERS))
+  console.warn(`未能安装全部测试所需的软件包：${PEERS.join(' ')}`);
+build();
+
+const only = process.argv.slice(2);
+const steps = [
+  ...(only.length
+    ? []
+    : [
+        ['npm', 'run', '--silent', 'typecheck'],
+        ['npm', 'run', '--silent', 'lint'],
+      ]),
+  ['npx', 'vitest', 'run', ...only],
+];
+for (const [command, ...args] of steps) {
+  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' });
+  if (status !== 0) process.exit(status ?? 1);
+}

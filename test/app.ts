@@ -1,0 +1,86 @@
+import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import type { LogEntry } from '@bridge/logger';
+import { launch } from './launch.mjs';
+
+export interface OpenAppOptions {
+  /** A folder that stays, for a second start on the same data; by default a new one that goes with the application. */
+  profile?: string;
+  /** Addresses that differ from the defaults. */
+  settings?: Record<string, string>;
+  env?: NodeJS.ProcessEnv;
+}
+
+export type App = Awaited<ReturnType<typeof openApp>>;
+
+/** Starts the built console with a profile of its own; `page` is its main window. */
+export async function openApp(options: OpenAppOptions = {}) {
+  const profile = options.profile ?? mkdtempSync(join(tmpdir(), 'kivoran-'));
+  const dialogAnswers = join(profile, 'dialog-answers');
+  const settingsFile = join(profile, 'settings.json');
+  writeFileSync(dialogAnswers, '');
+  writeFileSync(settingsFile, JSON.stringify(options.settings ?? {}));
+
+  const { child, exited, browser } = await launch(
+    process.execPath,
+    ['--import', './electron-on-chromium/register.mjs', 'out/main/index.js'],
+    {
+      DISPLAY: '',
+      WAYLAND_DISPLAY: '',
+      XDG_CONFIG_HOME: profile,
+      XDG_DOWNLOAD_DIR: join(profile, 'downloads'),
+      SHELL_DIALOG_ANSWERS: dialogAnswers,
+      KIVORAN_SETTINGS: settingsFile,
+      ...options.env,
+    },
+  );
+  const data = join(profile, 'kivoran', 'data');
+
+  /** The first page whose address fits, now or soon. */
+  async function window(fits: RegExp, patience = 15_000): Promise<Page> {
+    const until = Date.now() + patience;
+    for (;;) {
+      const pages = browser.contexts().flatMap((context) => context.pages());
+      const found = pages.find((page) => fits.test(page.url()));
+      if (found) return found;
+      if (Date.now() > until)
+        throw new Error(`No window with ${fits}: ${pages.map((page) => page.url()).join(' ')}`);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  }
+
+  const page = await window(/index\.html(\?[^#]*)?(#\/dashboard.*)?$/);
+  page.setDefaultTimeout(10_000);
+  await page.waitForFunction('"api" in window && document.querySelector("#app")?.childElementCount');
+
+  return {
+    page,
+    window,
+    profile,
+    /** userData/data */
+    data,
+    child,
+    exited,
+    /** The next file dialogs choose these paths; an empty text cancels, tabs separate several. */
+    answerDialogs: (...answers: string[]) =>
+      appendFileSync(dialogAnswers, answers.map((line) => `${line}\n`).join('')),
+    /** What the console has written to its log. */
+    log: (): LogEntry[] =>
+      readdirSync(join(data, 'log')).flatMap((name) =>
+        readFileSync(join(data, 'log', name), 'utf8')
+          .split('\n')
+          .filter(Boolean)
+          .map((line) => JSON.parse(line) as LogEntry),
+      ),
+    /** Quits as an operator's session end does. */
+    async close(): Promise<number | null> {
+      child.kill('SIGTERM');
+      const code = await exited;
+      await browser.close().catch(() => {});
+      if (!options.profile) rmSync(profile, { recursive: true, force: true });
+      return code;
+    },
+  };
+}
