@@ -9,7 +9,7 @@ function readIdentifier(): string | undefined {
       ['query', 'HKLM\\SOFTWARE\\Microsoft\\Cryptography', '/v', 'MachineGuid'],
       { encoding: 'utf8', windowsHide: true },
     );
-    return /MachineGuid\s+REG_SZ\s+(.+)/.exec(answer)?.[1].trim();
+    return /MachineGuid\s+REG_SZ\s+(.+)/.exec(answer)?.[1]?.trim();
   }
   if (process.platform === 'darwin') {
     const answer = execFileSync('ioreg', ['-rd1', '-c', 'IOPlatformExpertDevice'], { encoding: 'utf8' });
