@@ -11,7 +11,11 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { name: 'main', include: ['{main,bridge,electron-on-chromium}/**/*.test.ts'], environment: 'node' },
+        test: {
+          name: 'main',
+          include: ['{main,bridge,electron-on-chromium}/**/*.test.ts'],
+          environment: 'node',
+        },
       },
       {
         extends: true,
@@ -21,6 +25,11 @@ export default defineConfig({
         extends: true,
         // These start the built application; each file has its own profile.
         test: { name: 'app', include: ['test/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+      },
+      {
+        extends: true,
+        // One after the other, or they would measure each other.
+        test: { name: 'bench', include: ['test/bench/print.ts'], fileParallelism: false },
       },
     ],
   },

@@ -19,7 +19,7 @@ const steps = [
         ['npm', 'run', '--silent', 'typecheck'],
         ['npm', 'run', '--silent', 'lint'],
       ]),
-  ['npx', 'vitest', 'run', ...only],
+  ['npx', 'vitest', 'run', '--project', '!bench', ...only],
 ];
 for (const [command, ...args] of steps) {
   const { status } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' });

@@ -1,0 +1,23 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { openApp } from '../app';
+
+export const name = '启动';
+
+const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
+
+export async function run() {
+  const profile = mkdtempSync(join(tmpdir(), 'kivoran-bench-'));
+  await (await openApp({ profile })).close();
+  const starts: number[] = [];
+  for (let round = 0; round < 5; round++) {
+    const began = performance.now();
+    const app = await openApp({ profile });
+    await app.page.getByText('数据概览').first().waitFor();
+    starts.push(performance.now() - began);
+    await app.close();
+  }
+  rmSync(profile, { recursive: true });
+  return { '第二次启动到主窗口可用（中位数）': `${Math.round(median(starts))} ms` };
+}
