@@ -1,0 +1,16 @@
+import { useBridgeEvent } from './useBridgeEvent';
+
+/** Reads a state of the main process once and follows its changes. */
+export function useBridgeState<State>(
+  read: () => Promise<State>,
+  subscribe: (listener: (state: State) => void) => () => void,
+  show: (state: State) => void,
+): void {
+  let changed = false;
+  useBridgeEvent(subscribe, (state: State) => {
+    changed = true;
+    show(state);
+  });
+  // A change that overtakes the answer knows better.
+  void read().then((state) => changed || show(state));
+}
