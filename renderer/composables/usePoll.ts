@@ -1,31 +1,30 @@
 import { onScopeDispose } from 'vue';
 
 /**
- * Calls again a fixed time after the last call has ended, so that slow answers never pile up.
- * Ends with the component, or when `stop` is called; `start` begins anew.
+ * Repeats a reading at a fixed pace; a slow one makes the next wait its turn, so that answers never pile up.
+ * Begins with `start`, which may be called again to begin anew, and ends with `stop` or with the component.
  */
-export function usePoll(work: () => unknown, milliseconds: number) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let run = 0;
+export function usePoll(read: () => unknown, milliseconds: number, options: { now?: boolean } = {}) {
+  let timer: ReturnType<typeof setInterval> | undefined;
 
-  function stop() {
-    run++;
-    clearTimeout(timer);
-  }
+  const stop = () => clearInterval(timer);
 
   function start() {
     stop();
-    const own = run;
-    const next = async () => {
+    let busy = false;
+    const tick = async () => {
+      if (busy) return;
+      busy = true;
       try {
-        await work();
+        await read();
       } finally {
-        if (own === run) timer = setTimeout(next, milliseconds);
+        busy = false;
       }
     };
-    timer = setTimeout(next, milliseconds);
+    timer = setInterval(tick, milliseconds);
+    if (options.now) void tick();
   }
 
-  onScopeDispose(stop);
+  onScopeDispose(stop, true);
   return { start, stop };
 }

@@ -6,11 +6,13 @@ export interface RemoteOptions {
   failed?: string;
   /** Waits for `load` instead of reading as soon as the owner is known. */
   manual?: boolean;
+  /** Hears every failure that `error` takes, say to show it as a toast as well. */
+  onFailure?: (text: string) => void;
 }
 
 /**
  * Data tied to what it belongs to (a node, a credential, a folder): a change of owner empties it at once,
- * and only the newest answer for the present owner is ever shown.
+ * and only the newest answer for the present owner is ever shown. A failed reload keeps the data that it had.
  */
 export function useRemote<Owner, Data>(
   ownerOf: () => Owner | null | undefined,
@@ -41,7 +43,9 @@ export function useRemote<Owner, Data>(
       data.value = answer;
       error.value = '';
     } catch (failure) {
-      if (own === newest) error.value = cleanIpcError(failure, options.failed ?? '加载失败');
+      if (own !== newest) return;
+      error.value = cleanIpcError(failure, options.failed ?? '加载失败');
+      options.onFailure?.(error.value);
     } finally {
       if (own === newest) loading.value = false;
     }
@@ -55,7 +59,7 @@ export function useRemote<Owner, Data>(
     },
     { immediate: true, flush: 'sync' },
   );
-  onScopeDispose(clear);
+  onScopeDispose(clear, true);
 
   return { data, owner, error, loading, load, clear };
 }

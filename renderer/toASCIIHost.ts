@@ -1,0 +1,13 @@
+const IPV4 = /^\d{1,3}(\.\d{1,3}){3}$/;
+const IPV6 = /^\[?[\da-f:]+\]?$/i;
+
+/** The form of a typed host name that certificates, sites and DNS records need: 例子.测试 is xn--fsqu00a.xn--0zwm56d. */
+export function toASCIIHost(host: string | null | undefined): string {
+  const typed = (host ?? '').trim();
+  if (!typed || IPV4.test(typed) || IPV6.test(typed)) return typed;
+  try {
+    return new URL(`http://${typed}`).hostname;
+  } catch {
+    return typed;
+  }
+}
