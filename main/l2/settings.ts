@@ -1,0 +1,65 @@
+import { readFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import type { L2Config } from '@bridge/l2';
+import { dataPath, writeFileAtomic } from '../files';
+import { messageOf } from '../ipc';
+import { logger } from '../logger';
+
+const TITLE = 'L2配置';
+const FIELDS = ['host', 'mtlsPort', 'agentPort'];
+const LONGEST_HOST = 253;
+
+const settingsPath = () => dataPath('l2-config.json');
+
+/** Where the L2 master is, or null while nobody has said. */
+export function getL2Config(): L2Config | null {
+  try {
+    const stored = JSON.parse(readFileSync(settingsPath(), 'utf8')) as L2Config;
+    return stored.host && stored.mtlsPort && stored.agentPort ? stored : null;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+      logger.error(TITLE, `读取失败: ${messageOf(error)}`);
+    return null;
+  }
+}
+
+function checkHost(value: unknown): string {
+  const host = typeof value === 'string' ? value.trim() : '';
+  if (!host) throw new Error('host 不能为空');
+  if (host.length > LONGEST_HOST) throw new Error(`host 长度超限（最大 ${LONGEST_HOST}）`);
+  // eslint-disable-next-line no-control-regex -- they are what is refused
+  if (/[\x00-\x1f\x7f]/.test(host)) throw new Error('host 不能包含控制字符');
+  if (/[:/@?#"%\s]/.test(host)) throw new Error('host 不能包含 : / @ ? # " % 或空格');
+  return host;
+}
+
+function checkPort(value: unknown, name: string): number {
+  const port = Number(value);
+  if (!Number.isInteger(port) || port < 1 || port > 65535) throw new Error(`${name} 必须是 1-65535 的整数`);
+  return port;
+}
+
+export async function setL2Config(value: unknown): Promise<L2Config> {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new Error('入参必须是对象');
+  const unknown = Object.keys(value).find((key) => !FIELDS.includes(key));
+  if (unknown !== undefined) throw new Error(`未知字段: ${unknown}`);
+  const { host, mtlsPort, agentPort } = value as Record<string, unknown>;
+  const config: L2Config = {
+    host: checkHost(host),
+    mtlsPort: checkPort(mtlsPort, 'mtlsPort'),
+    agentPort: checkPort(agentPort, 'agentPort'),
+    updatedAt: new Date().toISOString(),
+  };
+  await writeFileAtomic(settingsPath(), JSON.stringify(config, null, 2));
+  logger.info(TITLE, `已保存: ${config.host} (mTLS:${config.mtlsPort} agent:${config.agentPort})`);
+  return config;
+}
+
+export async function clearL2Config(): Promise<void> {
+  try {
+    await rm(settingsPath());
+    logger.info(TITLE, '已删除');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+}

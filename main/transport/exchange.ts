@@ -1,0 +1,99 @@
+import type { IncomingMessage } from 'node:http';
+import { Agent, request as openRequest } from 'node:https';
+import { pipeline, type Readable } from 'node:stream';
+import type { ClientCertBundle } from '../certificate/authority';
+
+/** Who is asked, and as whom. */
+export interface Peer {
+  /** host:port; an IPv6 host stands in square brackets. */
+  address: string;
+  identity: ClientCertBundle;
+}
+
+export interface Outgoing {
+  method: string;
+  /** As it stands on the request line. */
+  path: string;
+  headers?: Record<string, string | number>;
+  body?: string | Uint8Array | Readable;
+  /** Milliseconds that the connection may stay idle; none without it. */
+  idleLimit?: number;
+  signal?: AbortSignal;
+}
+
+export class IdleTooLong extends Error {}
+
+/** Keeps connections apart by address and identity: who renews a certificate gets new ones. */
+const connections = new Agent({ keepAlive: true, timeout: 30_000 });
+
+export const tlsOf = ({ key, cert, caCert }: ClientCertBundle) => ({
+  key,
+  cert,
+  ca: caCert,
+  rejectUnauthorized: true,
+});
+
+function hostAndPort(address: string) {
+  const { hostname, port } = new URL(`https://${address}`);
+  return { host: hostname.replace(/^\[|\]$/g, ''), port: port || 443 };
+}
+
+const wasClosed = (error: NodeJS.ErrnoException) => error.code === 'ECONNRESET' || error.code === 'EPIPE';
+
+/** One request with mutual TLS. Answers the reply as soon as its head is there, whatever its status. */
+export function exchange(
+  peer: Peer,
+  { method, path, headers, body, idleLimit = 0, signal }: Outgoing,
+  agent: Agent | false = connections,
+): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    signal?.throwIfAborted();
+    let reply: IncomingMessage | undefined;
+    const request = openRequest({
+      ...hostAndPort(peer.address),
+      ...tlsOf(peer.identity),
+      agent,
+      method,
+      path,
+      headers: { ...headers, host: peer.address },
+      timeout: idleLimit,
+    });
+    const stop = (reason: Error) => (reply ?? request).destroy(reason);
+    const abort = () => stop(signal!.reason as Error);
+    signal?.addEventListener('abort', abort);
+    request.on('close', () => signal?.removeEventListener('abort', abort));
+    request.on('timeout', () => stop(new IdleTooLong()));
+    request.on('response', (head) => {
+      reply = head;
+      // Who answers before it has read everything wants no more.
+      head.on('end', () => request.writableFinished || request.destroy());
+      resolve(head);
+    });
+    request.on('error', (error) => {
+      const closedWhileIdle = request.reusedSocket && wasClosed(error);
+      if (!reply && method === 'GET' && closedWhileIdle)
+        resolve(exchange(peer, { method, path, headers, body, idleLimit, signal }, false));
+      else reject(error);
+    });
+    if (body === undefined || typeof body === 'string' || body instanceof Uint8Array) request.end(body);
+    else pipeline(body, request, () => {});
+  });
+}
+
+/** The whole body; fails instead of holding more than the given number of bytes. */
+export function readWhole(reply: IncomingMessage, most: number): Promise<Buffer> {
+  return new Promise((resolve, reject) => {
+    const pieces: Buffer[] = [];
+    let length = 0;
+    const grow = (bytes: number) => {
+      length += bytes;
+      if (length > most) reply.destroy(new Error(`应答过大，超过 ${Math.floor(most / 2 ** 20)} MB`));
+    };
+    reply.on('data', (piece: Buffer) => {
+      grow(piece.length);
+      pieces.push(piece);
+    });
+    reply.on('end', () => resolve(Buffer.concat(pieces)));
+    reply.on('error', reject);
+  });
+}

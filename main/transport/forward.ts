@@ -1,0 +1,86 @@
+import { constants } from 'node:buffer';
+import type { HttpForwardOptions, HttpHeaders, TransportResult } from '@bridge/transport';
+import { exchange, IdleTooLong, readWhole, type Outgoing, type Peer } from './exchange';
+import { reasonOf } from './reason';
+
+export interface HttpForwardResult {
+  status: number;
+  headers: HttpHeaders;
+  /** The text of a JSON reply, the base64 text of any other. */
+  body: string;
+}
+
+/** What differs from one kind of peer to the next. */
+export interface ForwardRules {
+  /** The longest idle time that a caller can ask for, in milliseconds. */
+  longest: number;
+  failed: string;
+  timedOut: string;
+}
+
+const DEFAULT_IDLE_LIMIT = 30_000;
+
+/** The path as a URL writes it, with one slash before it; a query stays. */
+export function requestPath(path = '/'): string {
+  const [, before = '', query = ''] = /^\/*([^?]*)(.*)$/s.exec(path) ?? [];
+  const url = new URL('https://node');
+  url.pathname = before;
+  url.search = query;
+  return url.pathname + url.search;
+}
+
+/** The caller's headers without those that belong to the connection. */
+export const ownHeaders = (headers: Record<string, string> = {}) =>
+  Object.fromEntries(
+    Object.entries(headers).filter(([name]) => !/^(host|connection|content-length)$/i.test(name)),
+  );
+
+function bytesOf(body: unknown): Uint8Array {
+  if (body instanceof Uint8Array) return body;
+  if (body instanceof ArrayBuffer) return new Uint8Array(body);
+  return Buffer.from(typeof body === 'object' ? JSON.stringify(body) : String(body));
+}
+
+function withBody(headers: Record<string, string>, body: unknown): Pick<Outgoing, 'headers' | 'body'> {
+  if (body === undefined || body === null) return { headers };
+  const bytes = bytesOf(body);
+  const typed = !bytes.length || Object.keys(headers).some((name) => name.toLowerCase() === 'content-type');
+  return {
+    headers: {
+      ...headers,
+      ...(!typed && { 'content-type': 'application/json' }),
+      'content-length': bytes.length,
+    },
+    body: bytes,
+  };
+}
+
+const isJson = (headers: HttpHeaders) => String(headers['content-type']).includes('application/json');
+
+/** One request with its whole reply, whatever its status. */
+export async function forward(
+  peer: Peer,
+  { method = 'GET', path, headers, body, timeout }: HttpForwardOptions,
+  { longest, failed, timedOut }: ForwardRules,
+): Promise<HttpForwardResult> {
+  try {
+    const reply = await exchange(peer, {
+      method,
+      path: requestPath(path),
+      ...withBody(ownHeaders(headers), body),
+      idleLimit: Math.min(Number(timeout) || DEFAULT_IDLE_LIMIT, longest),
+    });
+    const encoding = isJson(reply.headers) ? 'utf8' : 'base64';
+    // A text has a longest length, and base64 takes four characters for three bytes.
+    const most = constants.MAX_STRING_LENGTH * (encoding === 'utf8' ? 1 : 0.75);
+    const whole = await readWhole(reply, Math.floor(most));
+    return { status: reply.statusCode!, headers: reply.headers, body: whole.toString(encoding) };
+  } catch (error) {
+    throw new Error(error instanceof IdleTooLong ? timedOut : failed + reasonOf(error));
+  }
+}
+
+/** What a window gets of a reply: the value of a JSON body instead of its text. */
+export function toTransportResult({ status, headers, body }: HttpForwardResult): TransportResult {
+  return { status, headers, body: isJson(headers) ? JSON.parse(body || 'null') : body };
+}
