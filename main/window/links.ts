@@ -3,7 +3,8 @@ import { openInBrowserWindow } from '../browser/window';
 import { logger } from '../logger';
 import { parseUrl } from '../urls';
 
-const startOf = (text: unknown) => String(text).slice(0, 120);
+/** As much of a refused address as belongs in the log. */
+export const startOf = (text: unknown) => String(text).slice(0, 120);
 
 export const isHttpUrl = (text: unknown): text is string =>
   typeof text === 'string' && /^https?:$/.test(parseUrl(text)?.protocol ?? '');
@@ -16,18 +17,20 @@ export function isSameDocument(target: string, current: string): boolean {
   );
 }
 
-/** Links that leave the application open as tabs of the built-in browser. */
-export function openExternalUrl(text: string): void {
+/** Whether a text leads to the web. A refusal is logged under the title. */
+export function leadsToTheWeb(text: string, title: string, unparsable: string): boolean {
+  if (isHttpUrl(text)) return true;
   const url = parseUrl(text);
-  if (!url) {
-    logger.warning('外链', `忽略无法解析的 URL: ${text}`);
-    return;
-  }
-  if (!isHttpUrl(text)) {
-    logger.warning('外链', `已拦截非白名单协议 ${url.protocol} URL: ${startOf(text)}`);
-    return;
-  }
-  openInBrowserWindow(text);
+  logger.warning(
+    title,
+    url ? `已拦截非白名单协议 ${url.protocol} URL: ${startOf(text)}` : `${unparsable}: ${text}`,
+  );
+  return false;
+}
+
+/** Links that leave the application open as tabs of the built-in browser. */
+export function openExternalUrl(url: string): void {
+  if (leadsToTheWeb(url, '外链', '忽略无法解析的 URL')) openInBrowserWindow(url);
 }
 
 export function openWithSystemBrowser(url: unknown): void {

@@ -1,0 +1,94 @@
+import { rm } from 'node:fs/promises';
+import { basename } from 'node:path';
+import type { DownloadItem, Session } from 'electron';
+import type { BrowserDownloadRecord } from '@bridge/window';
+import { resolveSavePath } from '../download/save-path';
+import { handle, listen, messageOf } from '../ipc';
+import { logger } from '../logger';
+
+const MAX_FINISHED = 20;
+
+/** Newest last. The live download is there until it ends. */
+const records = new Map<number, { record: BrowserDownloadRecord; item: DownloadItem | null }>();
+const listeners = new Set<(downloads: BrowserDownloadRecord[]) => void>();
+let lastId = 0;
+
+const downloadList = () => [...records.values()].map(({ record }) => ({ ...record })).reverse();
+
+/** Answers a function that ends the subscription. */
+export function onDownloadsChanged(listener: (downloads: BrowserDownloadRecord[]) => void): () => void {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+export const browserDownloadCompletedPaths = () =>
+  downloadList()
+    .filter(({ state }) => state === 'completed')
+    .map(({ savePath }) => savePath);
+
+function notify(): void {
+  const downloads = downloadList();
+  for (const listener of listeners)
+    try {
+      listener(downloads);
+    } catch (error) {
+      logger.error('浏览器下载', messageOf(error));
+    }
+}
+
+function forgetFinished(keep: number): void {
+  const finished = [...records].filter(([, { item }]) => !item);
+  for (const [id] of finished.slice(0, Math.max(0, finished.length - keep))) records.delete(id);
+}
+
+function follow(item: DownloadItem): void {
+  const filename = basename(item.getFilename()) || 'download';
+  const record: BrowserDownloadRecord = {
+    id: ++lastId,
+    filename,
+    url: item.getURL(),
+    savePath: resolveSavePath(filename),
+    received: 0,
+    total: item.getTotalBytes(),
+    state: 'progressing',
+  };
+  const download = { record, item: item as DownloadItem | null };
+  records.set(record.id, download);
+  item.setSavePath(record.savePath);
+
+  function end(state: 'completed' | 'cancelled' | 'interrupted'): void {
+    if (!download.item) return;
+    download.item = null;
+    record.received = item.getReceivedBytes();
+    record.state = state;
+    if (state !== 'completed') void rm(record.savePath, { force: true }).catch(() => {});
+    forgetFinished(MAX_FINISHED);
+    notify();
+  }
+
+  item.on('updated', (_event, state) => {
+    if (state === 'interrupted') {
+      // The platform would wait for somebody to resume it, and nobody can.
+      end('interrupted');
+      item.cancel();
+      return;
+    }
+    record.received = item.getReceivedBytes();
+    record.total = item.getTotalBytes();
+    record.state = item.isPaused() ? 'paused' : 'progressing';
+    notify();
+  });
+  item.once('done', (_event, state) => end(state));
+  notify();
+}
+
+/** Keeps account of the session's downloads; they go to the downloads folder without a question. */
+export function attachBrowserDownloads(session: Session): void {
+  session.on('will-download', (_event, item) => follow(item));
+  handle('browser:download-list', downloadList);
+  listen('browser:download-cancel', (_page, id) => records.get(id as number)?.item?.cancel());
+  listen('browser:download-clear', () => {
+    forgetFinished(0);
+    notify();
+  });
+}

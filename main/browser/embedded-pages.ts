@@ -1,0 +1,92 @@
+import { app, Menu, session, type WebContents } from 'electron';
+import { tell } from '../ipc';
+import { logger } from '../logger';
+import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
+import { attachBrowserDownloads, onDownloadsChanged } from './downloads';
+import { initPanelCertTrust } from './panel-certificates';
+import { getBrowserWindow, openInBrowserWindow } from './window';
+
+const GRANTED_PERMISSIONS = ['fullscreen', 'clipboard-sanitized-write'];
+
+/** The session in which every embedded page lives. It is held in memory and ends with the program. */
+export function prepareBrowserSession(): void {
+  const browserSession = session.fromPartition('browser');
+  browserSession.setPermissionRequestHandler((_page, permission, answer) =>
+    answer(GRANTED_PERMISSIONS.includes(permission)),
+  );
+  browserSession.setPermissionCheckHandler((_page, permission) => GRANTED_PERMISSIONS.includes(permission));
+  initPanelCertTrust(browserSession);
+  attachBrowserDownloads(browserSession);
+  onDownloadsChanged((downloads) =>
+    tell(getBrowserWindow()?.webContents, 'browser:download-state', downloads),
+  );
+}
+
+/** Outside pages may go anywhere on the web, and nowhere else. */
+export function governEmbeddedPages(): void {
+  app.on('web-contents-created', (_event, page) => {
+    if (page.getType() !== 'webview') return;
+    keepToTheWeb(page);
+    reportTabState(page);
+    offerPageMenu(page);
+    if (process.env.ELECTRON_RENDERER_URL) toggleToolsWithF12(page);
+  });
+}
+
+function keepToTheWeb(page: WebContents): void {
+  page.setWindowOpenHandler(({ url }) => {
+    openInBrowserWindow(url);
+    return { action: 'deny' };
+  });
+  page.on('will-navigate', (event) => {
+    if (isHttpUrl(event.url)) return;
+    event.preventDefault();
+    logger.warning('内置浏览器', `webview 导航已拦截非白名单协议 URL: ${startOf(event.url)}`);
+  });
+}
+
+function reportTabState(page: WebContents): void {
+  const report = () =>
+    tell(getBrowserWindow()?.webContents, 'browser:tab-state', {
+      wcId: page.id,
+      url: page.getURL(),
+      title: page.getTitle(),
+      loading: page.isLoading(),
+      canGoBack: page.navigationHistory.canGoBack(),
+      canGoForward: page.navigationHistory.canGoForward(),
+    });
+  page.on('dom-ready', report);
+  page.on('did-navigate', report);
+  page.on('did-navigate-in-page', report);
+  page.on('page-title-updated', report);
+  page.on('did-start-loading', report);
+  page.on('did-stop-loading', report);
+}
+
+function offerPageMenu(page: WebContents): void {
+  page.on('context-menu', (_event, { linkURL, editFlags }) => {
+    const history = page.navigationHistory;
+    const target = linkURL || page.getURL();
+    Menu.buildFromTemplate([
+      { label: '后退', enabled: history.canGoBack(), click: () => history.goBack() },
+      { label: '前进', enabled: history.canGoForward(), click: () => history.goForward() },
+      { label: '刷新', click: () => page.reload() },
+      { type: 'separator' },
+      {
+        label: '用系统浏览器打开',
+        enabled: isHttpUrl(target),
+        click: () => openWithSystemBrowser(target),
+      },
+      { type: 'separator' },
+      { label: '复制', enabled: editFlags.canCopy, click: () => page.copy() },
+      { label: '剪切', enabled: editFlags.canCut, click: () => page.cut() },
+      { label: '粘贴', enabled: editFlags.canPaste, click: () => page.paste() },
+    ]).popup();
+  });
+}
+
+function toggleToolsWithF12(page: WebContents): void {
+  page.on('before-input-event', (_event, { type, key }) => {
+    if (type === 'keyDown' && key === 'F12') page.toggleDevTools();
+  });
+}

@@ -1,0 +1,60 @@
+import type { BrowserWindow, WebContents } from 'electron';
+import type { OpenUrlPayload } from '@bridge/window';
+import { tell } from '../ipc';
+import { bringToFront } from '../window/focus';
+import { leadsToTheWeb } from '../window/links';
+import { createShellWindow } from '../window/shell-window';
+
+let browserWindow: BrowserWindow | null = null;
+let browserRendererReady = false;
+/** What was asked for before the window's page could listen. */
+let pendingUrls: OpenUrlPayload[] = [];
+
+export const getBrowserWindow = () => (browserWindow && !browserWindow.isDestroyed() ? browserWindow : null);
+
+export const closeBrowserWindow = () => getBrowserWindow()?.close();
+
+/** Shows a web page as a tab of the built-in browser. */
+export function openInBrowserWindow(url: string, { reloadIfDup = false } = {}): void {
+  if (!leadsToTheWeb(url, '内置浏览器', '忽略非法 URL')) return;
+  const window = getBrowserWindow();
+  if (!window) {
+    createBrowserWindow(url);
+    return;
+  }
+  bringToFront(window);
+  pushBrowserUrl(url, reloadIfDup);
+}
+
+export function createBrowserWindow(initialUrl?: string): void {
+  const window = createShellWindow(
+    {
+      width: 1200,
+      height: 800,
+      minWidth: 600,
+      minHeight: 400,
+      webviewTag: true,
+      onLink: openInBrowserWindow,
+    },
+    'browser',
+  );
+  browserWindow = window;
+  window.on('closed', () => {
+    browserWindow = null;
+    browserRendererReady = false;
+    pendingUrls = [];
+  });
+  if (initialUrl) pushBrowserUrl(initialUrl);
+}
+
+export function pushBrowserUrl(url: string, reloadIfDup = false): void {
+  const payload: OpenUrlPayload = reloadIfDup ? { url, reloadIfDup } : url;
+  if (browserRendererReady) tell(getBrowserWindow()?.webContents, 'browser:open-url', payload);
+  else pendingUrls.push(payload);
+}
+
+export function markBrowserRendererReady(sender: WebContents): void {
+  if (sender !== getBrowserWindow()?.webContents) return;
+  browserRendererReady = true;
+  for (const payload of pendingUrls.splice(0)) tell(sender, 'browser:open-url', payload);
+}
