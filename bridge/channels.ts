@@ -1,27 +1,33 @@
 import { background } from './background';
+import { credential } from './credential';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
+import { download } from './download';
 import { l2 } from './l2';
 import { later } from './later';
 import { logger } from './logger';
 import { matters } from './matters';
+import { node } from './node';
+import { safe } from './safe';
+import { serviceCred } from './service-credential';
 import { sync } from './sync';
+import { task } from './task';
 import { transport, upload } from './transport';
 import { version } from './version';
 import { askAi, browser, sshTermWindow, window } from './window';
 
 /** Every channel between the windows and the main process, in the order of the methods of `api`. */
 export const channels = {
-  ...later.node,
+  ...node,
   ...logger,
-  ...later.task,
+  ...task,
   ...matters,
   ...transport,
   ...upload,
   ...later.sshTerm,
   ...sshTermWindow,
-  ...later.credential,
+  ...credential,
   ...later.backup,
-  ...later.serviceCred,
+  ...serviceCred,
   ...later.certificate,
   ...later.s3,
   ...later.sftp,
@@ -32,11 +38,11 @@ export const channels = {
   ...later.rainyunServers,
   ...later.edgeone,
   ...later.edgeonePages,
-  ...later.download,
+  ...download,
   ...window,
   ...browser,
   ...later.spice,
-  ...later.safe,
+  ...safe,
   ...later.ai,
   ...later.webSearch,
   ...askAi,

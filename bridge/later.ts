@@ -2,47 +2,11 @@ import { laterEvents, laterMessages, laterRequests } from './declare';
 
 /** Families that are still to come. Each moves to a file of its own, with its types, when its handlers stand. */
 export const later = {
-  node: laterRequests(
-    'node:list',
-    'node:types',
-    'node:get',
-    'node:add',
-    'node:update',
-    'node:delete',
-    'node:regenCA',
-    'node:caExpiry',
-    'node:getCert',
-  ),
-  task: {
-    ...laterRequests(
-      'task:createSsh',
-      'task:list',
-      'task:detail',
-      'task:cancel',
-      'task:remove',
-      'task:clearCompleted',
-    ),
-    ...laterEvents('task:progress'),
-  },
   sshTerm: {
     ...laterMessages('ssh:term:open', 'ssh:term:data', 'ssh:term:resize', 'ssh:term:close'),
     ...laterEvents('ssh:term:event'),
   },
-  credential: laterRequests(
-    'credential:create',
-    'credential:list',
-    'credential:simpleList',
-    'credential:update',
-    'credential:delete',
-    'credential:pushToL2',
-  ),
   backup: laterRequests('backup:updateS3'),
-  serviceCred: laterRequests(
-    'serviceCred:upsert',
-    'serviceCred:findByContainer',
-    'serviceCred:list',
-    'serviceCred:delete',
-  ),
   certificate: laterRequests(
     'certificate:create',
     'certificate:detail',
@@ -139,10 +103,6 @@ export const later = {
     'edgeonePages:selectFolder',
     'edgeonePages:selectFile',
   ),
-  download: {
-    ...laterRequests('download:node-file', 'download:node-dir', 'download:external'),
-    ...laterMessages('download:open-file', 'download:show-in-folder', 'download:open-folder'),
-  },
   spice: {
     ...laterRequests('spice:open'),
     ...laterMessages('spice:ready'),
@@ -150,7 +110,6 @@ export const later = {
     ...laterMessages('spice:input'),
     ...laterRequests('spice:ctl'),
   },
-  safe: laterRequests('safe:status', 'safe:enable', 'safe:disable'),
   ai: {
     ...laterRequests('ai:chat'),
     ...laterMessages('ai:chat:cancel'),

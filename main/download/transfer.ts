@@ -1,0 +1,117 @@
+import { createWriteStream, openSync, rmSync } from 'node:fs';
+import { Transform, type Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { WebContents } from 'electron';
+import { tell } from '../ipc';
+import { startTask, taskManager, type AddLog, type OnProgress } from '../task/manager';
+import { releaseSavePath } from './save-path';
+
+const EVENT_INTERVAL_MS = 100;
+const WRITE_BUFFER = 1024 * 1024;
+
+export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
+
+/** Fires when the program quits: nothing half-written may stay behind under a name that looks complete. */
+const quitting = new AbortController();
+const unfinished = new Set<string>();
+
+export function abandonTransfers(): void {
+  quitting.abort();
+  for (const path of unfinished) rmSync(path, { force: true });
+}
+
+/** Writes a stream into a file. The file is there when all of it has come, and else not at all. */
+export async function pipeToFile(
+  stream: Readable,
+  savePath: string,
+  totalSize: number,
+  signal?: AbortSignal,
+  onProgress?: OnProgress,
+): Promise<{ savePath: string; size: number }> {
+  let size = 0;
+  const count = new Transform({
+    transform(chunk: Buffer, _encoding, next) {
+      size += chunk.length;
+      if (totalSize > 0)
+        onProgress?.(Math.round((size * 100) / totalSize), `${megabytes(size)} / ${megabytes(totalSize)} MB`);
+      else onProgress?.(-1, `已下载 ${megabytes(size)} MB`);
+      next(null, chunk);
+    },
+  });
+  const stop = AbortSignal.any(signal ? [signal, quitting.signal] : [quitting.signal]);
+  unfinished.add(savePath);
+  try {
+    stop.throwIfAborted();
+    const file = createWriteStream(savePath, { fd: openSync(savePath, 'w'), highWaterMark: WRITE_BUFFER });
+    await pipeline(stream, count, file, { signal: stop });
+    return { savePath, size };
+  } catch (error) {
+    stream.destroy();
+    rmSync(savePath, { force: true });
+    throw error;
+  } finally {
+    unfinished.delete(savePath);
+    releaseSavePath(savePath);
+  }
+}
+
+/** Passes a job's progress on and tells it to the window that asked: ten times a second at most, and always the last. */
+export function wrapProgress(page: WebContents, taskId: string, onProgress: OnProgress): OnProgress {
+  let latest = { progress: 0, message: '' };
+  let toldAt = 0;
+  let planned: NodeJS.Timeout | undefined;
+
+  function tellLatest(): void {
+    planned = undefined;
+    toldAt = Date.now();
+    const status = taskManager.getTask(taskId)?.status;
+    // What comes after the end is told with the outcome.
+    if (status === 'running') tell(page, 'task:progress', { taskId, ...latest, status });
+  }
+
+  return (progress, message = '') => {
+    onProgress(progress, message);
+    latest = { progress, message };
+    planned ??= setTimeout(tellLatest, toldAt + EVENT_INTERVAL_MS - Date.now());
+  };
+}
+
+/** Works like a task's job; a download answers where it has saved. */
+export type TransferJob = (
+  taskId: string,
+  signal: AbortSignal,
+  onProgress: OnProgress,
+  addLog: AddLog,
+) => Promise<string | void>;
+
+/** Starts a transfer as a task, answers the task's id at once and tells the outcome to the window that asked. */
+export function startTransfer(
+  page: WebContents,
+  name: string,
+  type: string,
+  data: Record<string, unknown>,
+  job: TransferJob,
+  logTitle: string,
+): string {
+  return startTask(
+    name,
+    type,
+    data,
+    async (taskId, signal, onProgress, addLog) => {
+      const savePath = await job(taskId, signal!, onProgress, addLog);
+      const task = taskManager.getTask(taskId);
+      if (task && savePath) task.data = { ...task.data, savePath };
+    },
+    logTitle,
+    {
+      ended: ({ id, progress, message, status, data: { savePath } }) =>
+        tell(page, 'task:progress', {
+          taskId: id,
+          progress,
+          message,
+          status,
+          ...(typeof savePath === 'string' && { savePath }),
+        }),
+    },
+  );
+}
