@@ -61,14 +61,13 @@ export const sync = {
   'sync:enable':
     request<(settings: SyncSettings) => { settings: SyncSettings } & (SyncUploaded | SyncBusy)>(),
   /** `removeError` says why the storage object is still there; it is empty when nothing went wrong. */
-  'sync:disable':
-    request<
-      (choice?: { removeRemote?: boolean; purge?: boolean }) => {
-        success: true;
-        mode: SyncMode;
-        removeError: string;
-      }
-    >(),
+  'sync:disable': request<
+    (choice?: { removeRemote?: boolean; purge?: boolean }) => {
+      success: true;
+      mode: SyncMode;
+      removeError: string;
+    }
+  >(),
   'sync:reset-keypair': request<() => SyncDone & { keyId: string }>(),
   'sync:trigger-now': request<() => SyncUploaded | SyncFetched>(),
   'sync:confirm-ca-change': request<() => SyncApplied>(),

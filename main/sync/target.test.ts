@@ -1,0 +1,76 @@
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { startS3 } from '../../test/peers/s3';
+import { startWebdav } from '../../test/peers/webdav';
+import { deleteRemote, getRemote, normalizeCloudTarget, putRemote } from './target';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+const s3 = { endpoint: 'http://127.0.0.1:9', accessKeyId: 'a', secretAccessKey: 'b', bucket: 'c' };
+const webdav = { url: 'http://127.0.0.1:9', username: 'a', password: ' ' };
+const BAD_PATH = '云端路径仅允许字母、数字与 . _ - / 字符，长度不超过 512';
+
+test.each([
+  [undefined, '云端目标缺失'],
+  [{ type: 's3', path: '///', config: s3 }, BAD_PATH],
+  [{ type: 's3', path: 'a b', config: s3 }, BAD_PATH],
+  [{ type: 's3', path: '节点', config: s3 }, BAD_PATH],
+  [{ type: 's3', path: 'a'.repeat(513), config: s3 }, BAD_PATH],
+  [
+    { type: 's3', path: 'a', config: { ...s3, bucket: ' ' } },
+    'S3 凭证配置不完整（缺少 endpoint/accessKeyId/secretAccessKey/bucket）',
+  ],
+  [
+    { type: 'webdav', path: 'a', config: { ...webdav, url: 'ftp://a' } },
+    'WebDAV url 必须以 http:// 或 https:// 开头',
+  ],
+  [
+    { type: 'webdav', path: 'a', config: { ...webdav, username: ' ' } },
+    'WebDAV 凭证配置不完整（缺少 username/password）',
+  ],
+  [{ type: 'ssh', path: 'a' }, '不支持的云端目标类型: ssh'],
+])('refuses a target that leads nowhere: %j', (target, message) => {
+  expect(() => normalizeCloudTarget(target)).toThrow(new Error(message));
+});
+
+test('takes a target as people write it', () => {
+  expect(
+    normalizeCloudTarget({
+      type: 's3',
+      path: `//${'a'.repeat(512)}`,
+      config: { ...s3, bucket: ' c ', prefix: 'ignored' },
+    }),
+  ).toEqual({
+    type: 's3',
+    path: 'a'.repeat(512),
+    config: { ...s3, bucket: 'c', region: 'auto', forcePathStyle: false },
+  });
+  const upperCase = { ...webdav, url: 'HTTPS://a' };
+  expect(normalizeCloudTarget({ type: 'webdav', path: 'a', config: upperCase }).config).toEqual(upperCase);
+});
+
+describe.each([
+  ['s3', startS3, { accessKeyId: 'wrong' }],
+  ['webdav', startWebdav, { password: 'wrong' }],
+] as const)('%s', (type, start, wrong) => {
+  let server: Awaited<ReturnType<typeof start>>;
+  const target = (path: string, changed = {}) => ({ type, path, config: { ...server.config, ...changed } });
+  beforeAll(async () => void (server = await start()));
+  afterAll(() => server.stop());
+
+  test('keeps exactly the bytes that it is given', async () => {
+    const bytes = Buffer.from([0, 13, 10, 255, ...Buffer.from('节点')]);
+    await putRemote(target('desk/of/ice.dat'), 'replaced by a shorter one');
+    await putRemote(target('/desk/of/ice.dat'), bytes);
+    expect(Buffer.from((await getRemote(target('desk/of/ice.dat')))!)).toEqual(bytes);
+
+    await deleteRemote(target('desk/of/ice.dat'));
+    expect(await getRemote(target('desk/of/ice.dat'))).toBeNull();
+    expect(await deleteRemote(target('desk/of/ice.dat'))).toBe(true);
+  });
+
+  test('tells a refusal from a missing object', async () => {
+    await expect(getRemote(target('ice.dat', wrong))).rejects.toThrow(/^读取云端失败: ./);
+    await expect(putRemote(target('ice.dat', wrong), 'x')).rejects.toThrow(/^上传云端失败: ./);
+    await expect(deleteRemote(target('ice.dat', wrong))).rejects.toThrow(/^删除云端对象失败: ./);
+  });
+});

@@ -1,0 +1,146 @@
+import { membersOf } from '../checks';
+import { messageOf } from '../ipc';
+import { createS3Client, type S3Config } from '../storage/s3-client';
+import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
+
+/** The one object through which a primary reaches its replicas. */
+export type SyncCloudTarget = { path: string } & (
+  { type: 's3'; config: S3Config } | { type: 'webdav'; config: WebdavConfig }
+);
+
+const IDLE_LIMIT = 60_000;
+const PATH_MAX_LENGTH = 512;
+
+export const isCloudPath = (path: string) =>
+  path.length <= PATH_MAX_LENGTH && /^[A-Za-z0-9._/-]+$/.test(path);
+export const BAD_CLOUD_PATH = `云端路径仅允许字母、数字与 . _ - / 字符，长度不超过 ${PATH_MAX_LENGTH}`;
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+function s3Config(config: Record<string, unknown>): S3Config {
+  const { endpoint, region, accessKeyId, secretAccessKey, bucket, forcePathStyle } = config;
+  const known = {
+    endpoint: trimmed(endpoint),
+    region: trimmed(region) || 'auto',
+    accessKeyId: trimmed(accessKeyId),
+    secretAccessKey: trimmed(secretAccessKey),
+    bucket: trimmed(bucket),
+    forcePathStyle: Boolean(forcePathStyle),
+  };
+  if (!known.endpoint || !known.accessKeyId || !known.secretAccessKey || !known.bucket)
+    throw new Error('S3 凭证配置不完整（缺少 endpoint/accessKeyId/secretAccessKey/bucket）');
+  return known;
+}
+
+function webdavConfig(config: Record<string, unknown>): WebdavConfig {
+  const url = trimmed(config.url);
+  const username = trimmed(config.username);
+  const password = typeof config.password === 'string' ? config.password : '';
+  if (!/^https?:\/\//i.test(url)) throw new Error('WebDAV url 必须以 http:// 或 https:// 开头');
+  if (!username || !password) throw new Error('WebDAV 凭证配置不完整（缺少 username/password）');
+  return { url, username, password };
+}
+
+export function normalizeCloudTarget(target: unknown): SyncCloudTarget {
+  if (typeof target !== 'object' || target === null) throw new Error('云端目标缺失');
+  const { type, path: given, config } = membersOf(target);
+  const path = String(given ?? '').replace(/^\/+/, '');
+  if (!isCloudPath(path)) throw new Error(BAD_CLOUD_PATH);
+  if (type === 's3') return { type, path, config: s3Config(membersOf(config)) };
+  if (type === 'webdav') return { type, path, config: webdavConfig(membersOf(config)) };
+  throw new Error(`不支持的云端目标类型: ${String(type)}`);
+}
+
+interface StorageError {
+  name?: string;
+  status?: number;
+  $response?: { statusCode?: number };
+  $metadata?: { httpStatusCode?: number };
+}
+
+/** Whether an error of either client means that the object is not there. */
+export function is404(error: unknown): boolean {
+  const { name, status, $response, $metadata } = membersOf(error) as StorageError;
+  if (name === 'NoSuchKey' || name === 'NotFound') return true;
+  return ($metadata?.httpStatusCode ?? $response?.statusCode ?? status) === 404;
+}
+
+/** One object, spoken to in the same way on every kind of storage. */
+interface RemoteObject {
+  put(data: Uint8Array): Promise<unknown>;
+  get(): Promise<Uint8Array>;
+  remove(): Promise<unknown>;
+  close?(): void;
+}
+
+async function s3Object(config: S3Config, path: string): Promise<RemoteObject> {
+  const client = await createS3Client(config, { idleLimit: IDLE_LIMIT });
+  const object = { Bucket: config.bucket, Key: path };
+  return {
+    put: (data) =>
+      client.putObject({
+        ...object,
+        Body: data,
+        ContentLength: data.length,
+        ContentType: 'application/octet-stream',
+      }),
+    get: async () => (await client.getObject(object)).Body!.transformToByteArray(),
+    remove: () => client.deleteObject(object),
+    close: () => client.destroy(),
+  };
+}
+
+async function webdavObject(config: WebdavConfig, path: string): Promise<RemoteObject> {
+  const client = await createWebdavClient(config, { idleLimit: IDLE_LIMIT });
+  const file = `/${path}`;
+  return {
+    async put(data) {
+      const folders = path.split('/').slice(0, -1);
+      for (const depth of folders.keys()) {
+        // A folder that is there answers with an error. Whether it serves, the file will show.
+        await client.createDirectory(`/${folders.slice(0, depth + 1).join('/')}`).catch(() => {});
+      }
+      await client.putFileContents(file, data, { overwrite: true });
+    },
+    get: async () => (await client.getFileContents(file, { format: 'binary' })) as Buffer,
+    remove: () => client.deleteFile(file),
+  };
+}
+
+async function withRemote<Result>(
+  target: unknown,
+  failed: string,
+  work: (object: RemoteObject) => Promise<Result>,
+): Promise<Result> {
+  const { type, config, path } = normalizeCloudTarget(target);
+  let object: RemoteObject | undefined;
+  try {
+    object = await (type === 's3' ? s3Object(config, path) : webdavObject(config, path));
+    return await work(object);
+  } catch (error) {
+    throw new Error(`${failed}: ${messageOf(error)}`, { cause: error });
+  } finally {
+    object?.close?.();
+  }
+}
+
+const unlessMissing = (error: unknown): null => {
+  if (is404(error)) return null;
+  throw error;
+};
+
+export async function putRemote(target: unknown, data: Uint8Array | string): Promise<true> {
+  const bytes = typeof data === 'string' ? Buffer.from(data) : data;
+  await withRemote(target, '上传云端失败', (object) => object.put(bytes));
+  return true;
+}
+
+/** Null when there is no such object. */
+export function getRemote(target: unknown): Promise<Uint8Array | null> {
+  return withRemote(target, '读取云端失败', (object) => object.get().catch(unlessMissing));
+}
+
+export async function deleteRemote(target: unknown): Promise<true> {
+  await withRemote(target, '删除云端对象失败', (object) => object.remove().catch(unlessMissing));
+  return true;
+}

@@ -1,0 +1,88 @@
+import { spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect, createServer, type AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+
+const MODULES = [
+  'mpm_event',
+  'authn_core',
+  'authn_file',
+  'authz_core',
+  'authz_user',
+  'auth_basic',
+  'dav',
+  'dav_fs',
+];
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  server.close();
+  await once(server, 'close');
+  return port;
+}
+
+const answers = (port: number) =>
+  new Promise<boolean>((resolve) => {
+    const socket = connect(port, '127.0.0.1');
+    socket.once('connect', () => resolve(true)).once('error', () => resolve(false));
+    socket.once('connect', () => socket.destroy());
+  });
+
+/** Apache on loopback, serving an empty folder over WebDAV behind Basic authentication. */
+export async function startWebdav(username = 'operator', password = '密码 pass') {
+  const folder = mkdtempSync(join(tmpdir(), 'kivoran-webdav-'));
+  const files = join(folder, 'files');
+  const port = await freePort();
+  mkdirSync(files);
+  // Started by root, the server hands its work to a user of no rights.
+  for (const place of [folder, files]) chmodSync(place, 0o777);
+  const digest = createHash('sha1').update(password).digest('base64');
+  writeFileSync(join(folder, 'users'), `${username}:{SHA}${digest}\n`);
+  writeFileSync(
+    join(folder, 'httpd.conf'),
+    [
+      ...MODULES.map((name) => `LoadModule ${name}_module /usr/lib/apache2/modules/mod_${name}.so`),
+      `ServerRoot ${folder}`,
+      'ServerName localhost',
+      `Listen 127.0.0.1:${port}`,
+      `PidFile ${folder}/pid`,
+      `ErrorLog ${folder}/errors`,
+      `Mutex file:${folder}`,
+      'User nobody',
+      'Group nogroup',
+      `DavLockDB ${folder}/locks`,
+      `DocumentRoot ${files}`,
+      `<Directory ${files}>`,
+      'Dav On',
+      'AuthType Basic',
+      'AuthName fleet',
+      `AuthUserFile ${folder}/users`,
+      'Require valid-user',
+      '</Directory>',
+    ].join('\n'),
+  );
+
+  const server = spawn('apache2', ['-D', 'FOREGROUND', '-f', join(folder, 'httpd.conf')], {
+    stdio: ['ignore', 'ignore', 'inherit'],
+  });
+  const gone = once(server, 'exit');
+  while (!(await answers(port))) {
+    if (server.exitCode !== null)
+      throw new Error(`apache2 did not start: ${readFileSync(join(folder, 'errors'), 'utf8')}`);
+    await new Promise((resolve) => setTimeout(resolve, 30));
+  }
+  return {
+    config: { url: `http://127.0.0.1:${port}`, username, password },
+    files,
+    async stop() {
+      server.kill('SIGTERM');
+      await gone;
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
