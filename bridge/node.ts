@@ -1,0 +1,40 @@
+import { request } from './declare';
+
+/** 1: general agent node, 2: monitor node, 3: edge-suite node, 4: virtualization node. */
+export type NodeType = '1' | '2' | '3' | '4';
+
+export interface NodeRecord {
+  id: number;
+  remark: string;
+  type: NodeType;
+  /** "host:port" of the node's agent. */
+  address: string;
+  updatedAt: string;
+  version: string;
+}
+
+export type NodeBrief = Pick<NodeRecord, 'id' | 'type' | 'remark'>;
+
+/** What a node's agent is installed with; all texts but the name are PEM. */
+export interface NodeCertBundle {
+  nodeId: number;
+  /** The name or address that the certificate stands for. */
+  hostname: string;
+  caCert: string;
+  nodeCert: string;
+  nodeKey: string;
+}
+
+export const node = {
+  'node:list': request<() => NodeRecord[]>(),
+  'node:types': request<() => NodeBrief[]>(),
+  'node:get': request<(id: number) => NodeRecord | null>(),
+  'node:add':
+    request<(node: Pick<NodeRecord, 'id' | 'type' | 'address'> & { remark?: string }) => NodeRecord>(),
+  'node:update':
+    request<(change: { id: number; field: 'remark' | 'type' | 'address'; value: string }) => NodeRecord>(),
+  'node:delete': request<(id: number) => { success: true }>(),
+  'node:regenCA': request<() => { success: true }>(),
+  'node:caExpiry': request<() => { notAfter: Date; remainingHours: number; isExpired: boolean }>(),
+  'node:getCert': request<(id: number) => NodeCertBundle>(),
+};
