@@ -1,0 +1,109 @@
+import type { RouteComponent, RouteRecordRaw } from 'vue-router';
+import { toast } from '@/feedback';
+
+declare module 'vue-router' {
+  interface RouteMeta {
+    /** The title of a tab that shows the route. */
+    title?: string;
+    /** The frame that the window draws; the main window's when there is none. */
+    layout?: 'browser' | 'spice' | 'ssh';
+  }
+}
+
+export const OVERVIEW = '/dashboard/overview';
+
+type Page = () => Promise<{ default: RouteComponent }>;
+
+/** Stands for every page that is still to come. */
+const later: Page = () => import('./PlaceholderPage.vue');
+
+/** Path, name, title and page. A page is loaded when it is first visited. */
+const PAGES: [string, string, string, Page][] = [
+  [OVERVIEW, 'dashboard-overview', '数据概览', later],
+  ['/dashboard/resource', 'dashboard-resource', '资源监控', later],
+  ['/dashboard/eo', 'dashboard-eo', 'EO报表', later],
+  ['/dashboard/web-chart', 'dashboard-web-chart', '网站报表', later],
+  ['/dashboard/cluster', 'dashboard-cluster', '集群监控', later],
+  ['/dashboard/probe', 'dashboard-probe', '探测数据', later],
+  ['/node/list', 'node-list', '节点列表', later],
+  ['/node/container', 'node-container', '容器管理', later],
+  ['/node/image', 'node-image', '镜像管理', later],
+  ['/node/network', 'node-network', '网络管理', later],
+  ['/node/volume', 'node-volume', '存储卷管理', later],
+  ['/node/container-editor', 'node-container-editor', '容器编辑', later],
+  ['/app', 'app-store', '应用商店', later],
+  ['/env/php', 'env-php', 'PHP 环境', later],
+  ['/env/nodejs', 'env-nodejs', 'Node.js 环境', later],
+  ['/env/bun', 'env-bun', 'Bun 环境', later],
+  ['/env/python', 'env-python', 'Python 环境', later],
+  ['/env/go', 'env-go', 'Go 环境', later],
+  ['/env/java', 'env-java', 'Java 环境', later],
+  ['/env/binary', 'env-binary', '可执行文件托管', later],
+  ['/database/redis', 'database-redis', 'Redis 管理', later],
+  ['/database/mysql', 'database-mysql', 'MySQL 管理', later],
+  ['/database/postgres', 'database-postgres', 'PostgreSQL 管理', later],
+  ['/logs/system', 'logs-system', '操作日志', later],
+  ['/tasks/queue', 'tasks-queue', '任务队列', later],
+  ['/downloads', 'downloads', '下载管理', later],
+  ['/cloud', 'cloud-hub', '云资源', () => import('@/pages/cloud/hub/CloudHubPage.vue')],
+  ['/cloud/credential', 'cloud-credential', '凭证管理', later],
+  ['/cloud/panels', 'cloud-panels', '1Panel管理', later],
+  ['/cloud/s3', 'cloud-s3', '对象存储', later],
+  ['/cloud/sftp', 'cloud-sftp', 'SFTP管理', later],
+  ['/cloud/webdav', 'cloud-webdav', 'WebDAV管理', later],
+  ['/cloud/dnspod', 'cloud-dnspod', 'DNSpod域名解析', later],
+  ['/cloud/aliyun-dns', 'cloud-aliyun-dns', '阿里云域名解析', later],
+  ['/cloud/rainyun-dns', 'cloud-rainyun-dns', '雨云域名解析', later],
+  ['/cloud/rainyun-servers', 'cloud-rainyun-servers', '雨云云服务器', later],
+  ['/cloud/eo', 'cloud-eo', 'EO加速', later],
+  ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
+  ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', later],
+  ['/website/cert', 'website-cert', '证书管理', later],
+  ['/website/site', 'website-site', '站点管理', later],
+  ['/website/site/edit', 'website-site-edit', '站点设置', later],
+  ['/system/file', 'system-file', '文件管理', later],
+  ['/system/process', 'system-process', '进程管理', later],
+  ['/system/relayline', 'system-relayline', 'Relayline', later],
+  ['/system/backup', 'system-backup', '定时备份', later],
+  ['/system/probe-task', 'system-probe-task', '探测任务', later],
+  ['/system/settings', 'system-settings', '设置', () => import('@/pages/system/settings/SettingsPage.vue')],
+  ['/virt/overview', 'virt-overview', '虚拟化概览', later],
+  ['/virt/create', 'virt-create', '创建实例', later],
+  ['/virt/instances', 'virt-instances', '实例列表', later],
+  ['/cluster/l2', 'cluster-l2', '辅助主控', later],
+  ['/cluster/l2-deploy', 'cluster-l2-deploy', '下发凭证', later],
+  ['/cluster/certs', 'cluster-certs', '云端证书', later],
+  ['/cluster/dnsswitch', 'cluster-dnsswitch', 'DNS调度', later],
+  ['/cluster/site', 'cluster-site', 'QEL站点', later],
+  ['/cluster/site/edit', 'cluster-site-edit', 'QEL站点设置', later],
+  ['/system/firewall', 'system-firewall', '防火墙', later],
+  ['/about', 'about', '关于我们', () => import('@/pages/about/AboutPage.vue')],
+];
+
+/** The frames of these windows hold everything; their routes only choose the frame. */
+const emptyPage: RouteComponent = { render: () => null };
+
+export const routes: RouteRecordRaw[] = [
+  { path: '/', redirect: OVERVIEW },
+  ...PAGES.map(([path, name, title, component]) => ({ path, name, component, meta: { title } })),
+  { path: '/browser', name: 'browser', component: emptyPage, meta: { title: '浏览器', layout: 'browser' } },
+  {
+    path: '/spice-console',
+    name: 'spice-console',
+    component: emptyPage,
+    meta: { title: '图形控制台', layout: 'spice' },
+  },
+  {
+    path: '/ssh-terminal-window',
+    name: 'ssh-terminal-window',
+    component: emptyPage,
+    meta: { title: 'SSH 终端', layout: 'ssh' },
+  },
+  {
+    path: '/:path(.*)',
+    redirect: ({ params }) => {
+      toast.warning(`页面 "/${params.path}" 不存在，已返回概览`);
+      return { path: OVERVIEW, query: {} };
+    },
+  },
+];
