@@ -1,0 +1,21 @@
+// node electron-on-chromium/build.mjs
+import { fileURLToPath } from 'node:url';
+import { build } from 'rolldown';
+
+const here = (path) => fileURLToPath(new URL(path, import.meta.url));
+const output = (file, format) => ({
+  file: here(`../out/electron-on-chromium/${file}`),
+  format,
+  minify: false,
+});
+
+await Promise.all([
+  build({
+    input: here('electron.ts'),
+    platform: 'node',
+    external: ['ws', '@napi-rs/image'],
+    output: output('electron.mjs', 'esm'),
+  }),
+  build({ input: here('page/preload.ts'), platform: 'browser', output: output('preload.js', 'iife') }),
+  build({ input: here('page/watcher.ts'), platform: 'browser', output: output('watcher.js', 'iife') }),
+]);

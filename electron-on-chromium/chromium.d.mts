@@ -1,0 +1,2 @@
+export function chromiumPath(options?: { headless?: boolean }): string | undefined;
+export function isHeadlessShell(path: string): boolean;

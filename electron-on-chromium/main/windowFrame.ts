@@ -1,0 +1,77 @@
+import type { EventEmitter } from 'node:events';
+import type { Page } from '../chromium/pages';
+
+type State = 'normal' | 'minimized' | 'maximized';
+
+/** The size and state of a window on the screen. */
+export function createWindowFrame(window: EventEmitter, page: Promise<Page>, bounds: Electron.Rectangle) {
+  let state: State = 'normal';
+  let beforeMinimizing: State = 'normal';
+  /** Changes reach Chromium one after the other, in the order in which they were asked for. */
+  let changes: Promise<unknown> = page;
+
+  function change(make: (page: Page, windowId: number) => Promise<unknown>) {
+    changes = changes
+      .then(async () => {
+        const held = await page;
+        const { windowId } = await held.browser.devtools.send('Browser.getWindowForTarget', held);
+        await make(held, windowId);
+      })
+      .catch(() => {}); // the window has closed meanwhile
+  }
+
+  function enter(next: State) {
+    const before = state;
+    if (before === next) return;
+    state = next;
+    if (next === 'minimized') beforeMinimizing = before;
+    if (next === 'minimized') window.emit('minimize');
+    if (next === 'maximized') window.emit('maximize');
+    if (before === 'minimized') window.emit('restore');
+    if (before === 'maximized' && next === 'normal') window.emit('unmaximize');
+  }
+
+  const frame = {
+    get state() {
+      return state;
+    },
+    get bounds() {
+      return { ...bounds };
+    },
+    setState(next: State) {
+      change(async ({ browser }, windowId) => {
+        if (state === next) return;
+        const set = (windowState: State) =>
+          browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+        if (state !== 'normal' && next !== 'normal') await set('normal');
+        await set(next);
+        enter(next);
+      });
+    },
+    restore() {
+      if (state === 'minimized') frame.setState(beforeMinimizing);
+      else frame.setState('normal');
+    },
+    setBounds(next: Partial<Electron.Rectangle>) {
+      bounds = { ...bounds, ...next };
+      const { x, y, width, height } = bounds;
+      change(({ browser }, windowId) =>
+        browser.devtools.send('Browser.setWindowBounds', {
+          windowId,
+          bounds: { left: x, top: y, width, height },
+        }),
+      );
+    },
+    /** The window manager, too, may have changed the window. */
+    refresh() {
+      change(async ({ browser }, windowId) => {
+        const found = (await browser.devtools.send('Browser.getWindowBounds', { windowId })).bounds;
+        const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = found;
+        if (windowState === 'normal') bounds = { x: left, y: top, width, height };
+        enter(windowState === 'fullscreen' ? 'maximized' : windowState);
+        window.emit('resize');
+      });
+    },
+  };
+  return frame;
+}

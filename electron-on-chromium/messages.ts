@@ -1,0 +1,38 @@
+// What crosses the line between a page and the main process.
+
+interface Addressed {
+  /** The layer's own traffic (web views, menus, dropped files) keeps apart from the application's channels. */
+  internal: boolean;
+  channel: string;
+  args: unknown[];
+}
+
+export type FromPage = ({ kind: 'send' } & Addressed) | ({ kind: 'invoke'; id: number } & Addressed);
+
+export type ToPage =
+  | ({ kind: 'event' } & Addressed)
+  | { kind: 'result'; id: number; result: unknown }
+  | { kind: 'failure'; id: number; message: string };
+
+/** What a page's watcher tells. It stands in a world of its own, which the page's scripts cannot see. */
+export type WatcherReport =
+  | { kind: 'title'; title: string }
+  | { kind: 'favicons'; favicons: string[] }
+  | { kind: 'focus' }
+  | { kind: 'resize' }
+  | { kind: 'context-menu'; params: ContextMenuParams };
+
+export type ContextMenuParams = Pick<
+  Electron.ContextMenuParams,
+  | 'x'
+  | 'y'
+  | 'linkURL'
+  | 'linkText'
+  | 'pageURL'
+  | 'srcURL'
+  | 'mediaType'
+  | 'hasImageContents'
+  | 'isEditable'
+  | 'selectionText'
+  | 'editFlags'
+>;
