@@ -1,0 +1,32 @@
+import { l2Request, parseJsonBody } from '../l2/channel';
+import { getL2Config } from '../l2/settings';
+import { detail } from './store';
+
+/** The credentials that the L2 master can use, and what it calls them. */
+const TYPE_TO_PROVIDER: Record<string, string | undefined> = {
+  'aliyun-key': 'aliyun',
+  'tencent-key': 'tencent',
+  'rainyun-key': 'rainyun',
+};
+
+/** Gives a DNS provider's key to the L2 master, which then answers certificate challenges by itself. */
+export async function pushToL2(id: number): Promise<string> {
+  if (!getL2Config()) throw new Error('未配置 L2 主控，请先在设置中配置');
+  const credential = detail(id);
+  if (!credential) throw new Error('凭证不存在');
+  if (!credential.enabled) throw new Error('凭证已禁用');
+  const { name, type, config } = credential;
+  const provider = TYPE_TO_PROVIDER[type];
+  if (!provider)
+    throw new Error(`该凭证类型「${type}」不支持推送，仅支持 ${Object.keys(TYPE_TO_PROVIDER).join(' / ')}`);
+
+  const reply = await l2Request({
+    method: 'POST',
+    path: '/credential/save',
+    body: { id, name, provider, config: JSON.parse(config) },
+  });
+  const answer = parseJsonBody<{ success?: unknown; message?: unknown }>(reply);
+  if (reply.status !== 200 || answer?.success === false)
+    throw new Error(String(answer?.message || `L2 返回错误 (HTTP ${reply.status})`));
+  return provider;
+}
