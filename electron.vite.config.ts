@@ -23,7 +23,7 @@ export default defineConfig({
   },
   renderer: {
     root: here('renderer'),
-    plugins: [vue()],
+    plugins: [vue({ template: { compilerOptions: { isCustomElement: (tag) => tag === 'webview' } } })],
     resolve: { alias: { ...bridge, '@': here('renderer') } },
     build: { rollupOptions: { input: here('renderer/index.html') }, chunkSizeWarningLimit: 2000 },
   },

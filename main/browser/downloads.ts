@@ -1,8 +1,9 @@
+import { mkdirSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import type { DownloadItem, Session } from 'electron';
 import type { BrowserDownloadRecord } from '@bridge/window';
-import { resolveSavePath } from '../download/save-path';
+import { releaseSavePath, resolveSavePath } from '../download/save-path';
 import { handle, listen, messageOf } from '../ipc';
 import { logger } from '../logger';
 
@@ -41,6 +42,14 @@ function forgetFinished(keep: number): void {
   for (const [id] of finished.slice(0, Math.max(0, finished.length - keep))) records.delete(id);
 }
 
+function makeFolder(path: string): void {
+  try {
+    mkdirSync(path, { recursive: true });
+  } catch {
+    // The download fails on its own.
+  }
+}
+
 function follow(item: DownloadItem): void {
   const filename = basename(item.getFilename()) || 'download';
   const record: BrowserDownloadRecord = {
@@ -54,6 +63,7 @@ function follow(item: DownloadItem): void {
   };
   const download = { record, item: item as DownloadItem | null };
   records.set(record.id, download);
+  makeFolder(dirname(record.savePath));
   item.setSavePath(record.savePath);
 
   function end(state: 'completed' | 'cancelled' | 'interrupted'): void {
@@ -62,6 +72,7 @@ function follow(item: DownloadItem): void {
     record.received = item.getReceivedBytes();
     record.state = state;
     if (state !== 'completed') void rm(record.savePath, { force: true }).catch(() => {});
+    releaseSavePath(record.savePath);
     forgetFinished(MAX_FINISHED);
     notify();
   }
