@@ -1,0 +1,42 @@
+import { ensureCA, getCertExpiry, getNodeCert, regenerateCA } from '../certificate/authority';
+import { handle, logged } from '../ipc';
+import { logger } from '../logger';
+import { notOnReplica } from '../sync/mode';
+import { checkId } from './checks';
+import { addNode, deleteNode, getNode, listNodes, listTypes, TITLE, updateNode } from './registry';
+
+export function registerNodeIpc(): void {
+  handle('node:list', logged(TITLE, '查询节点列表失败: ', listNodes));
+  handle('node:types', logged(TITLE, '查询节点类型列表失败: ', listTypes));
+  handle('node:get', (given) => {
+    const id = checkId(given);
+    return logged(TITLE, `查询节点失败 (id=${given}): `, getNode)(id);
+  });
+  handle('node:add', notOnReplica(addNode));
+  handle('node:update', notOnReplica(updateNode));
+  handle('node:delete', notOnReplica(deleteNode));
+  handle(
+    'node:regenCA',
+    notOnReplica(
+      logged(TITLE, '重新生成 CA 证书失败: ', async () => {
+        await regenerateCA();
+        logger.info(TITLE, '重新生成 CA 证书');
+        return { success: true };
+      }),
+    ),
+  );
+  handle(
+    'node:caExpiry',
+    logged(TITLE, '获取 CA 证书过期信息失败: ', async () => {
+      const { notAfter, remainingHours, isExpired } = getCertExpiry((await ensureCA()).ca.cert);
+      return { notAfter, remainingHours, isExpired };
+    }),
+  );
+  handle(
+    'node:getCert',
+    notOnReplica((given) => {
+      const id = checkId(given);
+      return logged(TITLE, `获取节点证书失败 (id=${given}): `, getNodeCert)(id);
+    }),
+  );
+}
