@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import type { IncomingMessage } from 'node:http';
 import { Agent, request as openRequest } from 'node:https';
 import { pipeline, type Readable } from 'node:stream';
@@ -80,8 +81,11 @@ export function exchange(
   });
 }
 
-/** The whole body; fails instead of holding more than the given number of bytes. */
-export function readWhole(reply: IncomingMessage, most: number): Promise<Buffer> {
+/** The whole body. One that is too large to become a text fails here, before it fills the memory. */
+export function readWhole(
+  reply: IncomingMessage,
+  most: number = constants.MAX_STRING_LENGTH,
+): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const pieces: Buffer[] = [];
     let length = 0;

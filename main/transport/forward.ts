@@ -19,6 +19,9 @@ export interface ForwardRules {
 }
 
 const DEFAULT_IDLE_LIMIT = 30_000;
+const LONGEST_TEXT = constants.MAX_STRING_LENGTH;
+/** Four characters hold three bytes. */
+const LONGEST_BASE64 = Math.floor(LONGEST_TEXT / 4) * 3;
 
 /** The path as a URL writes it, with one slash before it; a query stays. */
 export function requestPath(path = '/'): string {
@@ -70,13 +73,11 @@ export async function forward(
       ...withBody(ownHeaders(headers), body),
       idleLimit: Math.min(Number(timeout) || DEFAULT_IDLE_LIMIT, longest),
     });
-    const encoding = isJson(reply.headers) ? 'utf8' : 'base64';
-    // A text has a longest length, and base64 takes four characters for three bytes.
-    const most = constants.MAX_STRING_LENGTH * (encoding === 'utf8' ? 1 : 0.75);
-    const whole = await readWhole(reply, Math.floor(most));
-    return { status: reply.statusCode!, headers: reply.headers, body: whole.toString(encoding) };
+    const whole = await readWhole(reply, isJson(reply.headers) ? LONGEST_TEXT : LONGEST_BASE64);
+    const text = whole.toString(isJson(reply.headers) ? 'utf8' : 'base64');
+    return { status: reply.statusCode!, headers: reply.headers, body: text };
   } catch (error) {
-    throw new Error(error instanceof IdleTooLong ? timedOut : failed + reasonOf(error));
+    throw new Error(error instanceof IdleTooLong ? timedOut : failed + reasonOf(error), { cause: error });
   }
 }
 

@@ -48,6 +48,6 @@ export async function streamRequest(
     return { status: stream.statusCode!, headers: stream.headers, stream };
   } catch (error) {
     if (signal?.aborted) throw signal.reason;
-    throw new Error(`请求节点 ${nodeId} 失败: ${reasonOf(error)}`);
+    throw new Error(`请求节点 ${nodeId} 失败: ${reasonOf(error)}`, { cause: error });
   }
 }

@@ -1,0 +1,112 @@
+import type { L2Config } from '@bridge/l2';
+import type { HttpForwardOptions } from '@bridge/transport';
+import { membersOf } from '../checks';
+import { messageOf } from '../ipc';
+import { startTask, taskManager, type AddLog, type OnProgress } from '../task/manager';
+import { forwardRequest, type HttpForwardResult } from '../transport/request';
+import { l2Request, parseJsonBody } from './channel';
+import { getL2Config } from './settings';
+
+const TASK_TYPE = 'l2-batch-deploy';
+const MOST_NODES = 500;
+
+interface Reply {
+  success?: boolean;
+  message?: string;
+  data?: unknown;
+  /** The new agent key. */
+  key?: string;
+}
+
+/** The valid ids, each once, in their order. */
+export function normalizeNodeIds(value: unknown): number[] {
+  if (!Array.isArray(value)) throw new Error('参数 nodeIds 必须是数组');
+  if (!value.length) throw new Error('参数 nodeIds 不能为空');
+  if (value.length > MOST_NODES) throw new Error(`参数 nodeIds 数量不能超过 ${MOST_NODES}`);
+  const ids = new Set(value.map(Number).filter((id) => Number.isSafeInteger(id) && id > 0));
+  if (!ids.size) throw new Error('参数 nodeIds 中没有有效的节点 ID');
+  return [...ids];
+}
+
+/** The reply's value when the peer did what was asked; else fails with its message. */
+function succeeded(result: HttpForwardResult, failed: string): Reply {
+  const reply = membersOf(parseJsonBody(result)) as Reply;
+  if (result.status === 200 && reply.success === true) return reply;
+  throw new Error(reply.message || `${failed} HTTP ${result.status}`);
+}
+
+async function readLink(nodeId: number): Promise<Reply> {
+  let result: HttpForwardResult;
+  try {
+    result = await forwardRequest(nodeId, { path: '/l2/config' });
+  } catch (error) {
+    throw new Error(`探活失败: ${messageOf(error)}`, { cause: error });
+  }
+  const reply = membersOf(parseJsonBody(result)) as Reply;
+  if (result.status !== 200 || reply.success !== true) throw new Error(`节点应答异常 HTTP ${result.status}`);
+  return reply;
+}
+
+/** Has a node report to the L2 master with a new key; answers whether it did already. */
+async function deployTo(nodeId: number, { host, agentPort }: L2Config): Promise<'更新' | '新增'> {
+  const { data } = await readLink(nodeId);
+  const node_id = String(nodeId);
+  const keyRequest: HttpForwardOptions = { method: 'POST', path: '/key/generate', body: { node_id } };
+  const { key } = succeeded(await l2Request(keyRequest), '生成密钥失败');
+  if (!key) throw new Error('生成密钥失败，L2 没有返回密钥');
+  const body = { host, port: agentPort, node_id, agent_key: key };
+  succeeded(await forwardRequest(nodeId, { method: 'PUT', path: '/l2/config', body }), '下发失败');
+  return data ? '更新' : '新增';
+}
+
+async function deploy(
+  nodeIds: number[],
+  config: L2Config,
+  signal: AbortSignal,
+  onProgress: OnProgress,
+  addLog: AddLog,
+) {
+  const total = nodeIds.length;
+  const failures: string[] = [];
+  let done = 0;
+
+  onProgress(0, `准备下发 ${total} 个节点...`);
+  addLog(`开始批量下发，共 ${total} 个节点`);
+  for (const nodeId of nodeIds) {
+    if (signal.aborted) break;
+    const label = `[${done + 1}/${total}] 节点 ${nodeId}`;
+    try {
+      const mode = await deployTo(nodeId, config);
+      addLog(`${label} (${mode}) ✓ 成功`);
+    } catch (error) {
+      addLog(`${label} ✗ ${messageOf(error)}`);
+      failures.push(`${nodeId}(${messageOf(error)})`);
+    }
+    done++;
+    if (!signal.aborted) onProgress(Math.round((done / total) * 100), `${label} 处理完成`);
+  }
+
+  if (signal.aborted) addLog(`用户取消，已处理 ${done}/${total}`);
+  addLog('──── 汇总 ────');
+  addLog(`成功 ${done - failures.length} 个，失败 ${failures.length} 个（共 ${total}）`);
+  if (failures.length) addLog(`失败节点: ${failures.join(', ')}`);
+  if (done < total) addLog(`未处理 ${total - done} 个（用户取消）`);
+}
+
+/** Tells nodes, one after the other, to report to the L2 master; answers the task's id. */
+export function batchDeployConfig(value: unknown): string {
+  const nodeIds = normalizeNodeIds(membersOf(value).nodeIds);
+  const config = getL2Config();
+  if (!config) throw new Error('未配置 L2 主控，请先在设置中配置');
+  const running = taskManager
+    .getTasks()
+    .find(({ type, status }) => type === TASK_TYPE && (status === 'pending' || status === 'running'));
+  if (running) throw new Error(`已有批量下发任务进行中（${running.id.slice(0, 8)}），请等待完成后再试`);
+  return startTask(
+    `批量下发 L2 配置（${nodeIds.length} 个节点）`,
+    TASK_TYPE,
+    { nodeIds, total: nodeIds.length },
+    (_taskId, signal, onProgress, addLog) => deploy(nodeIds, config, signal!, onProgress, addLog),
+    'L2批量下发',
+  );
+}

@@ -1,0 +1,65 @@
+import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
+import type { L2Config, L2Status } from '@bridge/l2';
+import type { HttpForwardOptions } from '@bridge/transport';
+import { signServerCert } from '../certificate/authority';
+import { membersOf } from '../checks';
+import { handle, handleFrom, logged } from '../ipc';
+import { sharedDataChanged } from '../sync/changes';
+import { notOnReplica } from '../sync/mode';
+import { toTransportResult } from '../transport/forward';
+import { batchDeployConfig } from './batch-deployment';
+import { l2Request } from './channel';
+import { uploadContent } from './content-upload';
+import { clearL2Config, getL2Config, setL2Config } from './settings';
+
+const configured = (config: L2Config) => ({ configured: true as const, ...config });
+
+function statusWithSettings(): L2Status {
+  const config = getL2Config();
+  return config ? configured(config) : { configured: false };
+}
+
+async function save(value: unknown) {
+  const config = await setL2Config(value);
+  sharedDataChanged('L2 配置保存');
+  return configured(config);
+}
+
+async function clear() {
+  await clearL2Config();
+  sharedDataChanged('L2 配置清除');
+  return { success: true as const };
+}
+
+function issueServerCertificate() {
+  const config = getL2Config();
+  if (!config) throw new Error('未配置 L2 主控，请先保存地址信息');
+  return signServerCert(config.host);
+}
+
+function selectZip(page: WebContents) {
+  const options: OpenDialogOptions = {
+    title: '选择 ZIP 文件',
+    properties: ['openFile'],
+    filters: [{ name: 'ZIP 压缩包', extensions: ['zip'] }],
+  };
+  const window = BrowserWindow.fromWebContents(page);
+  return window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options);
+}
+
+export function registerL2Ipc(): void {
+  handle('l2:status', () => ({ configured: getL2Config() !== null }));
+  handle('l2:getConfig', statusWithSettings);
+  handle('l2:saveConfig', notOnReplica(save));
+  handle('l2:clear', notOnReplica(clear));
+  handle(
+    'l2:http',
+    logged('L2通道', 'HTTP请求失败: ', async (options: unknown) =>
+      toTransportResult(await l2Request(membersOf(options) as HttpForwardOptions)),
+    ),
+  );
+  handle('l2:getCert', notOnReplica(logged('L2证书', '签发失败: ', issueServerCertificate)));
+  handleFrom('l2:selectZip', selectZip);
+  handle('l2:uploadContent', uploadContent);
+  handle('l2:batchDeployConfig', notOnReplica(batchDeployConfig));
+}

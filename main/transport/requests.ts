@@ -1,0 +1,57 @@
+import type { WebContents } from 'electron';
+import type { HttpForwardOptions, TransportResult } from '@bridge/transport';
+import { membersOf } from '../checks';
+import { handle, handleFrom, listen, logged, tell } from '../ipc';
+import { checkNodeId } from './address';
+import { toTransportResult } from './forward';
+import { forwardRequest } from './request';
+import { uploadFile } from './upload';
+import { closeSocket, openSocket, sendToSocket } from './window-sockets';
+
+const TITLE = '传输通道';
+
+async function requestNode(node: unknown, options: unknown): Promise<TransportResult> {
+  const nodeId = checkNodeId(node);
+  const answer = logged(TITLE, `HTTP请求失败 节点 ${nodeId}: `, async () =>
+    toTransportResult(await forwardRequest(nodeId, membersOf(options) as HttpForwardOptions)),
+  );
+  return answer();
+}
+
+/** Of the one upload that may run. */
+let running: AbortController | null = null;
+
+async function upload(page: WebContents, node: unknown, options: unknown): Promise<Record<string, unknown>> {
+  const nodeId = checkNodeId(node);
+  if (running) throw new Error('已有上传任务进行中，请先取消');
+  const { signal } = (running = new AbortController());
+  const { localPath, path, name } = membersOf(options);
+  const send = logged(TITLE, `文件上传失败 节点 ${nodeId}: `, () =>
+    uploadFile(nodeId, {
+      localPath: String(localPath ?? ''),
+      path: String(path ?? '/'),
+      name: String(name ?? ''),
+      signal,
+      onProgress: (pct, msg) => tell(page, 'upload:file:progress', { pct, msg }),
+    }),
+  );
+  try {
+    return await send();
+  } finally {
+    running = null;
+  }
+}
+
+function cancelUpload(): boolean {
+  running?.abort(new Error('上传已取消'));
+  return running !== null;
+}
+
+export function registerTransportIpc(): void {
+  handle('transport:http', requestNode);
+  listen('transport:ws:open', openSocket);
+  listen('transport:ws:send', (_page, id, data) => sendToSocket(id, data));
+  listen('transport:ws:close', (_page, id) => closeSocket(id));
+  handleFrom('upload:file', upload);
+  handle('upload:cancel', cancelUpload);
+}

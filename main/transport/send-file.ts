@@ -1,0 +1,53 @@
+import { createReadStream } from 'node:fs';
+import { Readable } from 'node:stream';
+import { messageOf } from '../ipc';
+import { exchange, readWhole, type Peer } from './exchange';
+
+const PIECE = 512 * 1024;
+const REPORT_INTERVAL_MS = 100;
+
+/** The file itself failed, not the way to the peer. */
+export class FileReadError extends Error {}
+
+export interface FileToSend {
+  method: 'POST' | 'PUT';
+  path: string;
+  type: string;
+  localPath: string;
+  size: number;
+  signal?: AbortSignal;
+  /** Told ten times a second at most, and always when all is read. */
+  onSent?: (bytes: number) => void;
+}
+
+/** Exactly the announced bytes: the peer waits for them, and takes more for the next request. */
+async function* readExactly({ localPath, size, onSent }: FileToSend) {
+  let sent = 0;
+  let reportedAt = 0;
+  try {
+    if (size > 0)
+      for await (const piece of createReadStream(localPath, { end: size - 1, highWaterMark: PIECE })) {
+        yield piece as Buffer;
+        sent += (piece as Buffer).length;
+        if (sent < size && Date.now() - reportedAt < REPORT_INTERVAL_MS) continue;
+        reportedAt = Date.now();
+        onSent?.(sent);
+      }
+  } catch (error) {
+    throw new FileReadError(messageOf(error), { cause: error });
+  }
+  if (sent < size) throw new FileReadError('文件在上传期间变短了');
+}
+
+/** Sends a file of this computer as the body of one request and answers the reply's text. */
+export async function sendFile(peer: Peer, file: FileToSend): Promise<{ status: number; text: string }> {
+  const { method, path, type, size, signal } = file;
+  const reply = await exchange(peer, {
+    method,
+    path,
+    headers: { 'content-type': type, 'content-length': size },
+    body: Readable.from(readExactly(file), { objectMode: false }),
+    signal,
+  });
+  return { status: reply.statusCode!, text: (await readWhole(reply)).toString() };
+}

@@ -1,0 +1,79 @@
+import { EventEmitter } from 'node:events';
+import { WebSocket } from 'ws';
+import { getClientCert } from '../certificate/authority';
+import { messageOf } from '../ipc';
+import { logger } from '../logger';
+import { resolveNodeAddress } from './address';
+import { tlsOf } from './exchange';
+import { reasonOf } from './reason';
+
+const TITLE = 'WS通道';
+
+interface ConnectionEvents {
+  open: [];
+  /** Bytes on a binary connection, else text. */
+  message: [data: string | Buffer];
+  close: [code: number, reason: string];
+  error: [error: NodeJS.ErrnoException];
+}
+
+export type WsConnection = ReturnType<typeof createWsConnection>;
+
+let connectionCount = 0;
+
+/** Opens a WebSocket to a node's agent in the background. */
+export function createWsConnection(nodeId: number, subpath: string, { binary = false } = {}) {
+  const id = ++connectionCount;
+  const url = `wss://${resolveNodeAddress(nodeId)}/${subpath.replace(/^\/+/, '')}`;
+  const events = new EventEmitter<ConnectionEvents>();
+  let socket: WebSocket | undefined;
+  let closed = false;
+
+  function fail(what: string, error: NodeJS.ErrnoException): void {
+    if (closed) return;
+    const reason = reasonOf(error);
+    logger.error(TITLE, `节点 ${nodeId} ${what}: ${reason}`);
+    // An error that nobody listens for would end the program.
+    if (events.listenerCount('error'))
+      events.emit('error', Object.assign(new Error(reason, { cause: error }), { code: error.code }));
+  }
+
+  async function dial(): Promise<void> {
+    const identity = await getClientCert();
+    if (closed) return;
+    // Compressing keystrokes pays, compressing pictures does not.
+    socket = new WebSocket(url, { ...tlsOf(identity), perMessageDeflate: !binary });
+    socket.on('open', () => {
+      if (!closed) logger.info(TITLE, `节点 ${nodeId} 连接成功`);
+      events.emit('open');
+    });
+    socket.on('message', (data: Buffer) => events.emit('message', binary ? data : data.toString()));
+    socket.on('close', (code, reason) => events.emit('close', code, reason.toString()));
+    socket.on('error', (error) => fail('连接错误', error));
+  }
+
+  dial().catch((error) => fail('连接失败', error));
+
+  return Object.assign(events, {
+    /** Never given twice while the program runs. */
+    id,
+    nodeId,
+    binary,
+    /** Drops the data while the connection is not open. */
+    send(data: unknown): void {
+      if (socket?.readyState !== WebSocket.OPEN) return;
+      if (typeof data === 'string') socket.send(data);
+      else socket.send(binary ? (data as Uint8Array) : JSON.stringify(data));
+    },
+    /** No event follows. */
+    close(): void {
+      closed = true;
+      events.removeAllListeners();
+      try {
+        socket?.close();
+      } catch (error) {
+        logger.error(TITLE, `节点 ${nodeId} 关闭失败: ${messageOf(error)}`);
+      }
+    },
+  });
+}

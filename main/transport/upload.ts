@@ -1,0 +1,45 @@
+import { stat } from 'node:fs/promises';
+import type { UploadFileOptions } from '@bridge/transport';
+import { megabytes } from '../download/transfer';
+import { nodePeer } from './address';
+import { reasonOf } from './reason';
+import { sendFile } from './send-file';
+
+export interface UploadOptions extends UploadFileOptions {
+  signal?: AbortSignal;
+  onProgress?: (pct: number, msg: string) => void;
+}
+
+function parseReply(text: string): Record<string, unknown> {
+  try {
+    return JSON.parse(text) as Record<string, unknown>;
+  } catch {
+    return { success: false, error: text.slice(0, 200) };
+  }
+}
+
+/** Puts a file of this computer into a folder of the node and answers what its agent says. */
+export async function uploadFile(
+  nodeId: number,
+  { localPath, path = '/', name, signal, onProgress }: UploadOptions,
+): Promise<Record<string, unknown>> {
+  const peer = await nodePeer(nodeId);
+  const { size } = await stat(localPath);
+  const folder = path.replace(/^\/*/, '/');
+  try {
+    const { text } = await sendFile(peer, {
+      method: 'POST',
+      path: `/file/upload?path=${encodeURIComponent(folder)}&name=${encodeURIComponent(name)}`,
+      type: 'application/octet-stream',
+      localPath,
+      size,
+      signal,
+      onSent: (sent) =>
+        onProgress?.(Math.round((sent / size) * 100), `${megabytes(sent)} / ${megabytes(size)} MB`),
+    });
+    return parseReply(text);
+  } catch (error) {
+    if (signal?.aborted) throw signal.reason;
+    throw new Error(`文件上传失败: ${reasonOf(error)}`, { cause: error });
+  }
+}

@@ -1,0 +1,59 @@
+import type { WebContents } from 'electron';
+import { messageOf, tell } from '../ipc';
+import { logger } from '../logger';
+import { checkNodeId } from './address';
+import { createWsConnection, type WsConnection } from './socket';
+
+const TITLE = '传输通道';
+
+/** The connections that windows' pages have open. */
+const connections = new Map<number, { page: WebContents; connection: WsConnection }>();
+const watchedPages = new WeakSet<WebContents>();
+
+function closeAllOf(page: WebContents): void {
+  for (const [id, { page: owner }] of connections) if (owner === page) closeSocket(id);
+}
+
+function watch(page: WebContents): void {
+  if (watchedPages.has(page)) return;
+  watchedPages.add(page);
+  page.on('destroyed', () => closeAllOf(page));
+  page.on('render-process-gone', () => closeAllOf(page));
+}
+
+/** Opens a connection whose events go to the page. */
+export function openSocket(page: WebContents, node: unknown, path: unknown): void {
+  try {
+    const nodeId = checkNodeId(node);
+    const subpath = String(path ?? '');
+    const connection = createWsConnection(nodeId, subpath);
+    const connId = connection.id;
+    connections.set(connId, { page, connection });
+    watch(page);
+
+    connection.on('open', () => tell(page, 'transport:ws:event', { connId, event: 'open' }));
+    connection.on('message', (data) =>
+      tell(page, 'transport:ws:event', { connId, event: 'message', data: String(data) }),
+    );
+    connection.on('close', (code, reason) => {
+      connections.delete(connId);
+      tell(page, 'transport:ws:event', { connId, event: 'close', code, reason });
+    });
+    connection.on('error', ({ message }) => {
+      connections.delete(connId);
+      logger.error(TITLE, `WebSocket错误 节点 ${nodeId}: ${message}`);
+      tell(page, 'transport:ws:event', { connId, event: 'error', message });
+    });
+    tell(page, 'transport:ws:event', { connId, event: 'created', nodeId, subpath });
+  } catch (error) {
+    logger.warning(TITLE, `WS 打开失败: ${messageOf(error)}`);
+  }
+}
+
+export const sendToSocket = (id: unknown, data: unknown) =>
+  connections.get(Number(id))?.connection.send(data);
+
+export function closeSocket(id: unknown): void {
+  connections.get(Number(id))?.connection.close();
+  connections.delete(Number(id));
+}
