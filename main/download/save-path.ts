@@ -18,11 +18,11 @@ export function sanitizeFilename(name: string, platform: NodeJS.Platform = proce
 const exists = (path: string) => lstatSync(path, { throwIfNoEntry: false }) !== undefined;
 
 /** The path itself, or with the first number that makes it a new one. */
-function freePath(path: string, isTaken: (path: string) => boolean): string {
+export function unusedPath(path: string, isTaken = exists): string {
   const { dir, name, ext } = parse(path);
-  let free = path;
-  for (let number = 1; isTaken(free); number++) free = join(dir, `${name} (${number})${ext}`);
-  return free;
+  let unused = path;
+  for (let number = 1; isTaken(unused); number++) unused = join(dir, `${name} (${number})${ext}`);
+  return unused;
 }
 
 /** Paths that a transfer has chosen and not finished; case does not tell files apart everywhere. */
@@ -33,8 +33,10 @@ const reserved = new Set<string>();
  * has ended or `releaseSavePath` gives it back.
  */
 export function resolveSavePath(name: string): string {
-  const wanted = join(app.getPath('downloads'), sanitizeFilename(name));
-  const path = freePath(wanted, (path) => reserved.has(path.toLowerCase()) || exists(path));
+  const downloads = app.getPath('downloads');
+  mkdirSync(downloads, { recursive: true });
+  const wanted = join(downloads, sanitizeFilename(name));
+  const path = unusedPath(wanted, (path) => reserved.has(path.toLowerCase()) || exists(path));
   reserved.add(path.toLowerCase());
   return path;
 }
@@ -45,28 +47,26 @@ export const releaseSavePath = (path: string): void => void reserved.delete(path
 export function createSaveFolder(name: string): string {
   const folder = resolveSavePath(name);
   try {
-    mkdirSync(folder, { recursive: true });
+    mkdirSync(folder);
     return folder;
   } finally {
     releaseSavePath(folder);
   }
 }
 
-/** Refuses a relative path from outside that would leave the folder. */
-export function checkRelativePath(folder: string, relativePath: string): void {
+/**
+ * Where a file of a downloaded folder goes; refuses a relative path that would leave the folder. Windows takes fewer
+ * names than the servers do, and there as on macOS two names can be one file: write to the `unusedPath`.
+ */
+export function placeInFolder(folder: string, relativePath: string): string {
   const place = relative(folder, resolve(folder, `.${sep}${relativePath}`));
   if (place === '..' || place.startsWith(`..${sep}`)) throw new Error('检测到路径遍历攻击');
-  if (relativePath.split('/').includes('..')) throw new Error('文件路径不能包含 ..');
-}
-
-/**
- * Where a file of a downloaded folder goes. Windows takes fewer names than the servers, and there as on macOS two
- * names can be one file: the second then gets a number.
- */
-export function pathInFolder(folder: string, relativePath: string): string {
   const names = relativePath.split('/').filter(Boolean);
-  const segments = process.platform === 'win32' ? names.map((name) => sanitizeFilename(name)) : names;
-  return freePath(join(folder, ...segments), exists);
+  if (names.includes('..')) throw new Error('文件路径不能包含 ..');
+  return join(
+    folder,
+    ...(process.platform === 'win32' ? names.map((name) => sanitizeFilename(name)) : names),
+  );
 }
 
 const asUtf8 = (header: string) => {

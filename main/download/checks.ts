@@ -1,0 +1,26 @@
+const MAX_FILENAME_LENGTH = 255;
+
+export function checkOptions(value: unknown): Record<string, unknown> {
+  if (typeof value !== 'object' || value === null) throw new Error('参数必须为对象');
+  return value as Record<string, unknown>;
+}
+
+export function filledText(value: unknown, name: string): string {
+  if (typeof value !== 'string' || !value.trim()) throw new Error(`${name} 必须为非空字符串`);
+  return value.trim();
+}
+
+export function absolutePath(value: unknown, name: string): string {
+  if (typeof value !== 'string' || !value.startsWith('/'))
+    throw new Error(`${name} 必须为绝对路径（以/开头）`);
+  return value;
+}
+
+/** Empty when the window leaves the name to the reply. */
+export function checkFilename(value: unknown): string {
+  if (value === undefined || value === null) return '';
+  if (typeof value !== 'string') throw new Error('filename 必须为字符串');
+  if (value.length > MAX_FILENAME_LENGTH)
+    throw new Error(`filename 长度不能超过 ${MAX_FILENAME_LENGTH} 个字符`);
+  return value;
+}

@@ -1,0 +1,75 @@
+import { get as httpGet, type IncomingMessage } from 'node:http';
+import { get as httpsGet } from 'node:https';
+import { posix } from 'node:path';
+import * as tls from 'node:tls';
+import type { WebContents } from 'electron';
+import type { StreamResult } from '../transport/request';
+import { checkFilename, checkOptions, filledText } from './checks';
+import { saveReply } from './reply';
+import { startTransfer, wrapProgress } from './transfer';
+
+const MAX_REDIRECTS = 5;
+
+let roots: string[] | undefined;
+
+/** The authorities that the operating system trusts, beside the runtime's own. Node 20 knows only the latter. */
+function trustedRoots(): string[] | undefined {
+  const { getCACertificates } = tls as { getCACertificates?: (which: 'default' | 'system') => string[] };
+  return (roots ??= getCACertificates && [...getCACertificates('default'), ...getCACertificates('system')]);
+}
+
+/** A GET without a client certificate; follows redirects. */
+export async function plainStreamRequest(
+  url: string | URL,
+  { signal }: { signal?: AbortSignal } = {},
+  redirectsLeft = MAX_REDIRECTS,
+): Promise<StreamResult> {
+  const address = new URL(url);
+  const reply = await new Promise<IncomingMessage>((resolve, reject) => {
+    const request =
+      address.protocol === 'https:'
+        ? httpsGet(address, { signal, ca: trustedRoots() }, resolve)
+        : httpGet(address, { signal }, resolve);
+    request.on('error', reject);
+  });
+  const status = reply.statusCode!;
+  const { location } = reply.headers;
+  if (status < 300 || status > 399 || !location || !redirectsLeft)
+    return { status, headers: reply.headers, stream: reply };
+  reply.resume();
+  return plainStreamRequest(new URL(location, address), { signal }, redirectsLeft - 1);
+}
+
+function checkUrl(value: unknown): URL {
+  const url = URL.parse(filledText(value, 'url'));
+  if (!url) throw new Error('url 格式无效');
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Error('仅支持 http 和 https 协议');
+  return url;
+}
+
+/** Saves what an address anywhere answers. */
+export function downloadExternal(page: WebContents, options: unknown): string {
+  const given = checkOptions(options);
+  const url = checkUrl(given.url);
+  const wanted = checkFilename(given.filename);
+  const otherwise = posix.basename(url.pathname) || 'download';
+
+  return startTransfer(
+    page,
+    wanted || otherwise,
+    'download-external',
+    { url: given.url },
+    async (taskId, signal, onProgress, addLog) => {
+      addLog('正在连接...');
+      const reply = await plainStreamRequest(url, { signal });
+      if (reply.status !== 200) {
+        reply.stream.resume();
+        throw new Error(`下载失败 (HTTP ${reply.status})`);
+      }
+      const progress = wrapProgress(page, taskId, onProgress);
+      const { savePath } = await saveReply(reply, { wanted, otherwise }, signal, progress, addLog);
+      return savePath;
+    },
+    '外部下载',
+  );
+}

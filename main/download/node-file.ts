@@ -1,0 +1,46 @@
+import { text } from 'node:stream/consumers';
+import type { Readable } from 'node:stream';
+import type { WebContents } from 'electron';
+import { logger } from '../logger';
+import { streamRequest } from '../transport/request';
+import { absolutePath, checkFilename, checkOptions, filledText } from './checks';
+import { lastComponent, saveReply } from './reply';
+import { startTransfer, wrapProgress } from './transfer';
+
+/** What a refusal says, without the markup of an error page. */
+async function explanation(stream: Readable): Promise<string> {
+  const said = await text(stream).catch(() => '');
+  return said
+    .replace(/<[^>]*>/g, '')
+    .trim()
+    .slice(0, 100);
+}
+
+/** Saves what a node's agent answers under a path. */
+export function downloadNodeFile(page: WebContents, options: unknown): string {
+  const given = checkOptions(options);
+  const nodeId = filledText(given.nodeId, 'nodeId');
+  const remotePath = absolutePath(given.path, 'remotePath');
+  const wanted = checkFilename(given.filename);
+  const otherwise = lastComponent(remotePath);
+
+  return startTransfer(
+    page,
+    wanted || otherwise,
+    'download',
+    { nodeId, remotePath },
+    async (taskId, signal, onProgress, addLog) => {
+      addLog('正在连接被控节点...');
+      const reply = await streamRequest(Number(nodeId), { path: remotePath, signal });
+      if (reply.status !== 200) {
+        const reason = await explanation(reply.stream);
+        throw new Error(`下载失败 (HTTP ${reply.status})${reason && `: ${reason}`}`);
+      }
+      const progress = wrapProgress(page, taskId, onProgress);
+      const { name, savePath } = await saveReply(reply, { wanted, otherwise }, signal, progress, addLog);
+      logger.info('下载任务', `下载完成: ${name} -> ${savePath}`);
+      return savePath;
+    },
+    '下载任务',
+  );
+}

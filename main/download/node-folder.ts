@@ -1,0 +1,112 @@
+import { mkdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import type { WebContents } from 'electron';
+import { logger } from '../logger';
+import { forwardRequest, streamRequest } from '../transport/request';
+import { absolutePath, checkOptions, filledText } from './checks';
+import { totalSizeOf } from './reply';
+import { createSaveFolder, placeInFolder, unusedPath } from './save-path';
+import { megabytes, pipeToFile, startTransfer } from './transfer';
+
+const MAX_DOWNLOAD_FILES = 10_000;
+
+interface NodeFile {
+  /** The folder on the node. */
+  dirPath: string;
+  name: string;
+  size: number;
+}
+
+/** What an agent says of an entry. */
+interface FileEntry {
+  name: string;
+  type?: string;
+  relativePath?: string;
+  sizeBytes?: number;
+}
+
+async function listFolder(nodeId: number, dirPath: string): Promise<FileEntry[]> {
+  const reply = await forwardRequest(nodeId, { path: `/file-list?path=${encodeURIComponent(dirPath)}` });
+  if (reply.status !== 200) throw new Error(`列举目录失败 (HTTP ${reply.status})`);
+  let body: { success?: boolean; message?: string; data?: unknown } | null;
+  try {
+    body = JSON.parse(reply.body);
+  } catch {
+    throw new Error('解析目录列表响应失败');
+  }
+  if (body?.success !== true) throw new Error(body?.message || '列举目录失败');
+  return Array.isArray(body.data) ? body.data : [];
+}
+
+/** Every file under a folder of a node, in the agent's order; `found` collects them. */
+export async function scanNodeDir(
+  nodeId: number,
+  dirPath: string,
+  signal: AbortSignal,
+  found: NodeFile[] = [],
+): Promise<NodeFile[]> {
+  signal.throwIfAborted();
+  for (const { name, type, relativePath, sizeBytes } of await listFolder(nodeId, dirPath)) {
+    signal.throwIfAborted();
+    if (type === 'directory' || type === 'folder')
+      await scanNodeDir(nodeId, relativePath || `${dirPath === '/' ? '' : dirPath}/${name}`, signal, found);
+    else found.push({ dirPath, name, size: sizeBytes || 0 });
+    if (found.length > MAX_DOWNLOAD_FILES)
+      throw new Error(`文件数量超过上限 ${MAX_DOWNLOAD_FILES}，请缩小下载范围`);
+  }
+  return found;
+}
+
+async function saveNodeFile(nodeId: number, { dirPath, name }: NodeFile, path: string, signal: AbortSignal) {
+  const query = `path=${encodeURIComponent(dirPath)}&name=${encodeURIComponent(name)}&type=file`;
+  const reply = await streamRequest(nodeId, { path: `/file/download?${query}`, signal });
+  if (reply.status !== 200) {
+    reply.stream.resume();
+    throw new Error(`下载失败: ${name} (HTTP ${reply.status})`);
+  }
+  await pipeToFile(reply.stream, path, totalSizeOf(reply), signal);
+}
+
+/** Saves a folder of a node with everything in it. */
+export function downloadNodeDir(page: WebContents, options: unknown): string {
+  const given = checkOptions(options);
+  const nodeId = filledText(given.nodeId, 'nodeId');
+  const remotePath = absolutePath(given.path, 'dirPath');
+  const folderName = remotePath.split('/').findLast(Boolean) ?? 'download';
+
+  return startTransfer(
+    page,
+    `下载文件夹 ${folderName}`,
+    'download',
+    { nodeId, remotePath },
+    async (_taskId, signal, onProgress, addLog) => {
+      addLog('正在扫描文件列表...');
+      const node = Number(nodeId);
+      const files = await scanNodeDir(node, remotePath, signal);
+      if (!files.length) throw new Error('文件夹为空');
+      const totalSize = files.reduce((sum, { size }) => sum + size, 0);
+      addLog(`开始下载文件夹: ${folderName}`);
+      addLog(`共 ${files.length} 个文件`);
+      if (totalSize) addLog(`总大小: ${megabytes(totalSize)} MB`);
+
+      const folder = createSaveFolder(folderName);
+      const relativePaths = files.map(({ dirPath, name }) =>
+        `${dirPath.slice(remotePath.length)}/${name}`.replace(/^\/+/, ''),
+      );
+      const places = relativePaths.map((path) => placeInFolder(folder, path));
+      for (const parent of new Set(places.map(dirname))) await mkdir(parent, { recursive: true });
+
+      for (const [index, file] of files.entries()) {
+        signal.throwIfAborted();
+        addLog(`下载: ${relativePaths[index]}`);
+        await saveNodeFile(node, file, unusedPath(places[index]!), signal);
+        const done = index + 1;
+        onProgress(Math.round((done * 100) / files.length), `${done}/${files.length} 个文件`);
+      }
+      addLog('文件夹下载完成');
+      logger.info('下载任务', `文件夹下载完成: ${folderName} -> ${folder}`);
+      return folder;
+    },
+    '下载任务',
+  );
+}

@@ -1,0 +1,69 @@
+import { Client, type ServerHostKeyAlgorithm } from 'ssh2';
+import { checkHostKey, knownKeyTypes } from './known-hosts';
+
+export interface SshTarget {
+  host: string;
+  port: number;
+  username: string;
+  /** Empty without one. */
+  password: string;
+  /** PEM; used in place of the password unless empty. */
+  privateKey: string;
+}
+
+/** Connecting, agreeing on keys and logging in together. */
+const READY_TIMEOUT_MS = 15_000;
+
+/** The signature algorithms behind the types of host keys. */
+const HOST_KEY_ALGORITHMS: Record<string, ServerHostKeyAlgorithm[]> = {
+  'ssh-ed25519': ['ssh-ed25519'],
+  'ecdsa-sha2-nistp256': ['ecdsa-sha2-nistp256'],
+  'ecdsa-sha2-nistp384': ['ecdsa-sha2-nistp384'],
+  'ecdsa-sha2-nistp521': ['ecdsa-sha2-nistp521'],
+  'ssh-rsa': ['rsa-sha2-512', 'rsa-sha2-256'],
+};
+
+/**
+ * Logs in to a host that shows a key it is known by. The signal closes the connection at any time, also while it is
+ * being made. The caller ends the connection and watches its `close`.
+ */
+export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promise<Client> {
+  const { host, port, username, password, privateKey } = target;
+  signal?.throwIfAborted();
+  // A host has several keys: asked for the known one first, it gives no false alarm with another.
+  const known = knownKeyTypes(host, port).flatMap((type) => HOST_KEY_ALGORITHMS[type] ?? []);
+
+  const client = new Client();
+  return new Promise((resolve, reject) => {
+    let refusal: Error | undefined;
+    const abort = () => {
+      reject(signal!.reason as Error);
+      client.destroy();
+    };
+    signal?.addEventListener('abort', abort);
+    client.on('ready', () => resolve(client));
+    // Stays for the connection's life: without a listener a later failure would end the program.
+    client.on('error', (error) => reject(refusal ?? error));
+    client.on('close', () => {
+      signal?.removeEventListener('abort', abort);
+      reject(new Error('SSH 连接已断开'));
+    });
+    client.connect({
+      host,
+      port,
+      username,
+      ...(privateKey ? { privateKey } : password && { password }),
+      readyTimeout: READY_TIMEOUT_MS,
+      algorithms: { serverHostKey: { remove: known, prepend: known, append: [] } },
+      hostVerifier: (key: Buffer) => {
+        try {
+          checkHostKey(host, port, key);
+          return true;
+        } catch (error) {
+          refusal = error as Error;
+          return false;
+        }
+      },
+    });
+  });
+}

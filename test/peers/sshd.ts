@@ -1,0 +1,64 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir, userInfo } from 'node:os';
+import { join } from 'node:path';
+import { answers, freePort } from './port';
+
+export interface SshdOptions {
+  /** The place of a server that was stopped, which the new one takes with a host key of its own. */
+  port?: number;
+  hostKeyType?: 'ed25519' | 'ecdsa' | 'rsa';
+}
+
+/** OpenSSH's server on loopback, with commands and SFTP for this user; `config` is what a credential says of it. */
+export async function startSshd({ port, hostKeyType = 'ed25519' }: SshdOptions = {}) {
+  const folder = mkdtempSync(join(tmpdir(), 'kivoran-sshd-'));
+  const usedPort = port ?? (await freePort());
+  const { username } = userInfo();
+  const createKey = (name: string, type: string) =>
+    execFileSync('ssh-keygen', ['-q', '-t', type, '-N', '', '-f', join(folder, name)]);
+  createKey('host', hostKeyType);
+  createKey('login', 'ed25519');
+  writeFileSync(
+    join(folder, 'config'),
+    [
+      `ListenAddress 127.0.0.1:${usedPort}`,
+      `HostKey ${folder}/host`,
+      `AuthorizedKeysFile ${folder}/login.pub`,
+      'PidFile none',
+      'StrictModes no',
+      'UsePAM no',
+      'PasswordAuthentication no',
+      'PermitRootLogin yes',
+      'MaxStartups 100',
+      'Subsystem sftp internal-sftp',
+    ].join('\n'),
+  );
+  // Started by root, the server asks for this place to lock itself into.
+  if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true });
+
+  const server = spawn('/usr/sbin/sshd', ['-D', '-f', join(folder, 'config'), '-E', join(folder, 'log')], {
+    stdio: 'ignore',
+  });
+  const gone = once(server, 'exit');
+  while (!(await answers(usedPort))) {
+    if (server.exitCode !== null)
+      throw new Error(`sshd did not start: ${readFileSync(join(folder, 'log'), 'utf8')}`);
+    await new Promise((resolve) => setTimeout(resolve, 30));
+  }
+  return {
+    config: {
+      host: '127.0.0.1',
+      port: usedPort,
+      username,
+      authMethod: 'key',
+      privateKey: readFileSync(join(folder, 'login'), 'utf8'),
+    },
+    async stop() {
+      server.kill('SIGTERM');
+      await gone;
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
