@@ -135,8 +135,11 @@ export class Database {
     this._persist();
   }
 
-  /** All or nothing, on disk as well: a batch that cannot be written is taken back in memory too. */
-  runBatch(work: (engine: Engine) => void): void {
+  /**
+   * All or nothing, on disk as well: a batch that cannot be written is taken back in memory too.
+   * `erase` leaves nothing in the file of what the batch replaced or deleted.
+   */
+  runBatch(work: (engine: Engine) => void, { erase = false } = {}): void {
     const engine = this.engine();
     const before = engine.export();
     engine.run('BEGIN TRANSACTION');
@@ -148,6 +151,8 @@ export class Database {
       throw error;
     }
     try {
+      // Until then the old values can still be read in the file's free pages.
+      if (erase) engine.run('VACUUM');
       this._persist();
     } catch (error) {
       engine.close();
