@@ -1,6 +1,7 @@
 import { app, BrowserWindow, Menu } from 'electron';
 import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-pages';
 import { ensureCA, startClientCertWatcher } from './certificate/authority';
+import { prepareKeyPair } from './certificate/key-pair';
 import { database } from './database';
 import { registerFamilies } from './families';
 import { logger } from './logger';
@@ -35,7 +36,8 @@ async function start(): Promise<void> {
   logger.init();
   await attempt('数据库初始化失败', () => database.init());
   await attempt('数据迁移失败', () => migrate.run());
-  await attempt('证书初始化失败', () => ensureCA());
+  // Keys take seconds. Who needs a certificate waits for it; the window does not.
+  void attempt('证书初始化失败', () => ensureCA());
   startClientCertWatcher();
   registerFamilies();
   startSync();
@@ -46,6 +48,7 @@ async function start(): Promise<void> {
 }
 
 if (app.requestSingleInstanceLock()) {
+  prepareKeyPair();
   app.on('second-instance', () => {
     const window = getMainWindow() ?? BrowserWindow.getAllWindows()[0];
     if (window) bringToFront(window);
