@@ -1,9 +1,28 @@
 // What the main process gets for `import 'electron'`.
+import './main/filePaths';
+import './main/failures';
 import { app } from './main/app';
 import { BrowserWindow } from './main/browserWindow';
+import { dialog } from './main/dialog';
 import { ipcMain } from './main/ipcMain';
+import { Menu, MenuItem } from './main/menu';
+import { nativeImage } from './main/nativeImage';
 import { session } from './main/session';
+import { shell } from './main/shell';
 import { webContents } from './main/webContents';
 
-export { app, BrowserWindow, ipcMain, session, webContents };
-export default { app, BrowserWindow, ipcMain, session, webContents };
+const electron = {
+  app,
+  BrowserWindow,
+  dialog,
+  ipcMain,
+  Menu,
+  MenuItem,
+  nativeImage,
+  session,
+  shell,
+  webContents,
+};
+
+export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, nativeImage, session, shell, webContents };
+export default electron;

@@ -36,3 +36,11 @@ export type ContextMenuParams = Pick<
   | 'selectionText'
   | 'editFlags'
 >;
+
+/** A line of a menu that the page draws. */
+export interface MenuEntry {
+  label: string;
+  type: string;
+  enabled: boolean;
+  checked: boolean;
+}

@@ -3,6 +3,7 @@ import { closeBrowsers } from '../chromium/browser';
 import { commandLine } from '../commandLine';
 import { applicationFolder, applicationPackage, getPath, setPath } from './paths';
 import { isPrevented } from './preventable';
+import { lockInstance } from './singleInstance';
 
 type Covered = Pick<
   Electron.App,
@@ -18,7 +19,9 @@ type Covered = Pick<
   | 'isPackaged'
   | 'isReady'
   | 'name'
+  | 'hasSingleInstanceLock'
   | 'quit'
+  | 'requestSingleInstanceLock'
   | 'setAppUserModelId'
   | 'setName'
   | 'setPath'
@@ -35,6 +38,7 @@ class App extends EventEmitter implements Covered {
   name = applicationPackage.productName ?? applicationPackage.name;
   #ready = false;
   #quitting = false;
+  #hasLock = false;
 
   constructor() {
     super();
@@ -60,6 +64,14 @@ class App extends EventEmitter implements Covered {
   getPath = getPath;
   setPath = setPath;
   getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale;
+
+  requestSingleInstanceLock(additionalData?: Record<string, unknown>) {
+    this.#hasLock ||= lockInstance(additionalData, (start) => {
+      this.emit('second-instance', {}, start.argv, start.workingDirectory, start.additionalData);
+    });
+    return this.#hasLock;
+  }
+  hasSingleInstanceLock = () => this.#hasLock;
 
   /** Every window, then the application itself, may hold the quit; it can be asked for again later. */
   quit() {

@@ -1,6 +1,8 @@
 /// <reference lib="dom" />
 // Runs before the page's own scripts, and gives the application's unchanged preload script its `electron`.
+import { getPathForFile } from './filePaths';
 import { ipcRenderer } from './ipcRenderer';
+import './menu';
 
 /** The application's preload script, put around this one by the main process. */
 declare const runPreload: (
@@ -24,7 +26,7 @@ const contextBridge = {
   },
 };
 
-const electron = { contextBridge, ipcRenderer };
+const electron = { contextBridge, ipcRenderer, webUtils: { getPathForFile } };
 
 function require(id: string) {
   if (id === 'electron' || id === 'electron/renderer') return electron;
