@@ -77,10 +77,7 @@ export const sync = {
     >(),
   'sync:import-bundle':
     request<
-      (choice: {
-        password: string;
-        confirmReplace?: boolean;
-      }) => ({ canceled: true } & { needConfirm?: undefined }) | SyncImportReply
+      (choice: { password: string; confirmReplace?: boolean }) => { canceled: true } | SyncImportReply
     >(),
   'sync:status-changed': event<(status: SyncStatus) => void>(),
 };

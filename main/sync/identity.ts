@@ -11,7 +11,7 @@ export interface IdentityStatus {
   certNotAfter: string | null;
 }
 
-const isPem = (text: unknown) => typeof text === 'string' && text.includes('-----BEGIN ');
+export const isPem = (text: unknown) => typeof text === 'string' && text.includes('-----BEGIN ');
 
 export function installIdentity({
   caCert,

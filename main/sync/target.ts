@@ -2,9 +2,14 @@ import { membersOf } from '../checks';
 import { messageOf } from '../ipc';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
+import type { StorageCredential } from './payload';
 
-/** The one object through which a primary reaches its replicas. */
-export type SyncCloudTarget = { path: string } & (
+/** The one object through which a primary reaches its replicas, with the credential's settings as they are stored. */
+export interface SyncCloudTarget extends StorageCredential {
+  path: string;
+}
+
+type CheckedTarget = { path: string } & (
   { type: 's3'; config: S3Config } | { type: 'webdav'; config: WebdavConfig }
 );
 
@@ -41,7 +46,7 @@ function webdavConfig(config: Record<string, unknown>): WebdavConfig {
   return { url, username, password };
 }
 
-export function normalizeCloudTarget(target: unknown): SyncCloudTarget {
+export function normalizeCloudTarget(target: unknown): CheckedTarget {
   if (typeof target !== 'object' || target === null) throw new Error('云端目标缺失');
   const { type, path: given, config } = membersOf(target);
   const path = String(given ?? '').replace(/^\/+/, '');

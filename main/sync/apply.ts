@@ -1,0 +1,43 @@
+import type { SyncApplied } from '@bridge/sync';
+import { database } from '../database';
+import { clearL2Config, setL2Config } from '../l2/settings';
+import { logger } from '../logger';
+import { installIdentity } from './identity';
+import type { SyncPayload } from './payload';
+import { getReplicaData, setReplicaData, setState } from './store';
+
+function replaceNodes(nodes: SyncPayload['nodes']): void {
+  database.runBatch((engine) => {
+    engine.run('DELETE FROM nodes');
+    const insert = engine.prepare(
+      'INSERT INTO nodes (id, type, address, remark, version, updatedAt) VALUES (?, ?, ?, ?, ?, ?)',
+    );
+    try {
+      for (const { id, type, address, remark, version, updatedAt } of nodes)
+        insert.run([id, type, address, remark, version, updatedAt]);
+    } finally {
+      insert.free();
+    }
+  });
+}
+
+/** Takes over what the primary has published: its nodes, its L2 master, and the identity that they accept. */
+export async function applyPayload(payload: SyncPayload): Promise<SyncApplied> {
+  const { seq, nodes, l2, caCert, syncCert, syncKey, caFp, cloudCredential } = payload;
+  // First, because it may still be refused, and then nothing else has changed.
+  await (l2 ? setL2Config(l2) : clearL2Config());
+  replaceNodes(nodes);
+  installIdentity({ caCert, syncCert, syncKey });
+  const replica = getReplicaData();
+  if (replica)
+    setReplicaData({
+      ...replica,
+      caCert,
+      syncCert,
+      syncKey,
+      cloud: { ...replica.cloud, ...cloudCredential },
+    });
+  setState({ seq, lastFetchedAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
+  logger.info('多端协同', `已应用云端数据 seq=${seq} 节点数=${nodes.length}`);
+  return { result: 'ok', seq, nodes: nodes.length };
+}

@@ -1,0 +1,46 @@
+import type { NodeRecord } from '@bridge/node';
+import type { SyncSettings } from '@bridge/sync';
+import { ensureCA } from '../certificate/authority';
+import { detail } from '../credential/store';
+import { database } from '../database';
+import { getL2Config } from '../l2/settings';
+import { ensureSyncCert } from './certificate';
+import { buildPayload, isStorageType, type StorageCredential, type SyncPayload } from './payload';
+import { getSettings } from './store';
+
+function parseConfig(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** Read afresh each time, so that a changed credential reaches the replicas with the next upload. */
+export function snapshotCredential({ credentialId }: SyncSettings): StorageCredential {
+  const credential = detail(credentialId);
+  if (!credential) throw new Error('同步凭据不存在（可能已被删除），请到多端协同设置中重新选择');
+  if (!credential.enabled) throw new Error('同步凭据已被禁用，请到云资源凭证管理中启用');
+  const { type } = credential;
+  if (!isStorageType(type)) throw new Error('同步凭据类型必须为 S3 或 WebDAV');
+  const config = parseConfig(credential.config);
+  if (typeof config !== 'object' || config === null) throw new Error('同步凭据配置无效');
+  return { type, config: config as StorageCredential['config'] };
+}
+
+/** Everything that replicas need, as it is now. */
+export async function assemblePayload(seq: number): Promise<SyncPayload> {
+  const settings = getSettings();
+  if (!settings) throw new Error('主端同步设置未配置');
+  const { ca } = await ensureCA();
+  const { cert, key } = await ensureSyncCert(ca, settings.validityDays);
+  return buildPayload({
+    seq,
+    caCert: ca.cert,
+    syncCert: cert,
+    syncKey: key,
+    nodes: database.findAll<NodeRecord>('nodes'),
+    l2: getL2Config(),
+    cloudCredential: snapshotCredential(settings),
+  });
+}

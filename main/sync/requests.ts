@@ -1,0 +1,69 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { dialog } from 'electron';
+import { membersOf } from '../checks';
+import { handle } from '../ipc';
+import { logger } from '../logger';
+import { parseBundle, type SyncBundleContent } from './bundle';
+import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './engine';
+import { confirmCaChange, fetchNow } from './fetch';
+import { getMode, isPrimaryMode, isReplicaMode } from './mode';
+import { getStatus } from './status';
+import { uploadNow } from './upload';
+
+const BUNDLE_FILES = { name: 'KVR 协同文件', extensions: ['dat'] };
+
+/** A bundle that waits for the operator's consent to replace the nodes of this desktop. */
+let pendingBundle: SyncBundleContent | null = null;
+
+const passwordOf = (value: unknown) => String(membersOf(value).password ?? '');
+
+async function exportBundle(password: string) {
+  const bundle = await buildExportBundle(password);
+  const { canceled, filePath } = await dialog.showSaveDialog({
+    title: '导出协同文件',
+    defaultPath: 'kvr-sync.dat',
+    filters: [BUNDLE_FILES],
+  });
+  if (canceled || !filePath) return { canceled: true } as const;
+  await writeFile(filePath, bundle);
+  logger.info('多端协同', `协同文件已导出: ${filePath}`);
+  return { canceled: false, filePath } as const;
+}
+
+async function importBundle(password: string, confirmReplace: boolean) {
+  const agreed = confirmReplace ? pendingBundle : null;
+  pendingBundle = null;
+  if (agreed) return importReplicaBundle(agreed, { confirmReplace: true });
+
+  const { canceled, filePaths } = await dialog.showOpenDialog({
+    title: '导入协同文件',
+    properties: ['openFile'],
+    filters: [BUNDLE_FILES, { name: '所有文件', extensions: ['*'] }],
+  });
+  if (canceled || !filePaths[0]) return { canceled: true } as const;
+  const bundle = await parseBundle(await readFile(filePaths[0], 'utf8'), password);
+  const answer = await importReplicaBundle(bundle);
+  if (answer.needConfirm) pendingBundle = bundle;
+  return answer;
+}
+
+export function registerSyncIpc(): void {
+  handle('sync:status', getStatus);
+  handle('sync:enable', enablePrimary);
+  handle('sync:disable', async (choice) => {
+    const { removeRemote, purge } = membersOf(choice);
+    const removeError = await disableSync({ removeRemote: Boolean(removeRemote), purge: Boolean(purge) });
+    return { success: true as const, mode: getMode(), removeError };
+  });
+  handle('sync:reset-keypair', resetKeypair);
+  handle('sync:trigger-now', () => {
+    if (isReplicaMode()) return fetchNow();
+    if (isPrimaryMode()) return uploadNow();
+    throw new Error('当前不在协同模式');
+  });
+  handle('sync:confirm-ca-change', confirmCaChange);
+  handle('sync:export-bundle', (protection) => exportBundle(passwordOf(protection)));
+  handle('sync:import-bundle', (choice) =>
+    importBundle(passwordOf(choice), membersOf(choice).confirmReplace === true),
+  );
+}

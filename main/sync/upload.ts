@@ -1,0 +1,135 @@
+import type { SyncBusy, SyncSettings, SyncUploaded } from '@bridge/sync';
+import { messageOf } from '../ipc';
+import { logger } from '../logger';
+import { assemblePayload, snapshotCredential } from './assemble';
+import { buildEnvelope, isEnvelopeShape, openEnvelope, type SyncEnvelope } from './envelope';
+import { isPrimaryMode } from './mode';
+import { running, storageInTurn } from './running';
+import { broadcast } from './status';
+import { getKeypair, getSettings, getState, noteState, type SyncKeypair } from './store';
+import { deleteRemote, getRemote, putRemote, type SyncCloudTarget } from './target';
+
+const TITLE = '多端协同';
+const NOT_PRIMARY = '当前不在主端模式';
+const UPLOAD_INTERVAL = 30 * 60_000;
+const FIRST_UPLOAD = 5000;
+const CHANGE_DEBOUNCE = 3000;
+
+let timer: NodeJS.Timeout | undefined;
+let debounce: NodeJS.Timeout | undefined;
+let anotherQueued = false;
+
+function parseEnvelope(text: string): SyncEnvelope | null {
+  try {
+    const value: unknown = JSON.parse(text);
+    return isEnvelopeShape(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Whether a storage holds only the beginning of an upload that broke off. */
+function isBrokenOff(text: string, keyId: string): boolean {
+  const beginning = `{"v":1,"keyId":"${keyId}"`;
+  return text.startsWith(beginning) || beginning.startsWith(text);
+}
+
+/** What lies at the target: null for nothing, or for nothing that could be read. Somebody else's file is refused. */
+async function readPublished(target: SyncCloudTarget, keyId = ''): Promise<SyncEnvelope | null> {
+  const stored = await getRemote(target);
+  if (!stored) return null;
+  const text = Buffer.from(stored).toString();
+  const envelope = parseEnvelope(text);
+  if (envelope || isBrokenOff(text, keyId)) return envelope;
+  throw new Error('云端路径已被非同步信封的对象占用，请更换路径或使用强制上传');
+}
+
+/** The number of the last upload that replicas may have seen. */
+async function lastPublishedSeq(
+  target: SyncCloudTarget,
+  { keyId, privatePem }: SyncKeypair,
+): Promise<number> {
+  const envelope = await readPublished(target, keyId);
+  if (!envelope) return 0;
+  if (envelope.keyId !== keyId)
+    throw new Error('云端路径已被其他密钥的数据占用（另一套主控或重置前旧数据），如确认覆盖请使用强制上传');
+  try {
+    return openEnvelope(envelope, privatePem).seq;
+  } catch {
+    // What does not open here does not open on a replica either.
+    return 0;
+  }
+}
+
+async function publish(keypair: SyncKeypair, { path }: SyncSettings, force: boolean): Promise<SyncUploaded> {
+  const payload = await assemblePayload(getState().seq + 1);
+  const target = { ...payload.cloudCredential!, path };
+  // A database restored from an older copy, or one that was a replica's in between, counts too low.
+  if (!force) payload.seq = Math.max(payload.seq, (await lastPublishedSeq(target, keypair)) + 1);
+  if (!isPrimaryMode()) throw new Error(NOT_PRIMARY);
+  await putRemote(target, JSON.stringify(buildEnvelope(payload, keypair.publicPem)));
+  const { seq, caFp, nodes } = payload;
+  if (isPrimaryMode())
+    noteState({ seq, lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
+  logger.info(TITLE, `云端上传成功 seq=${seq} 节点数=${nodes.length}`);
+  return { seq, nodes: nodes.length };
+}
+
+export async function uploadNow({ force = false } = {}): Promise<SyncUploaded | SyncBusy> {
+  if (!isPrimaryMode()) throw new Error(NOT_PRIMARY);
+  if (running.uploading) return { result: 'busy' };
+  const keypair = getKeypair();
+  if (!keypair) throw new Error('协同密钥对尚未生成，请先完成主端设置');
+  const settings = getSettings();
+  if (!settings) throw new Error('主端同步设置未配置');
+  running.uploading = true;
+  try {
+    return await storageInTurn(() => publish(keypair, settings, force));
+  } catch (error) {
+    if (isPrimaryMode()) noteState({ lastResult: 'error', lastError: messageOf(error) });
+    throw error;
+  } finally {
+    running.uploading = false;
+    broadcast();
+    if (anotherQueued) setImmediate(runPrimaryCycle, '补跑变更');
+    anotherQueued = false;
+  }
+}
+
+/** Publishes once more as soon as the running upload has ended. */
+export function queueUpload(): void {
+  anotherQueued = true;
+}
+
+export async function runPrimaryCycle(reason: string): Promise<void> {
+  if (!isPrimaryMode()) return;
+  try {
+    const answer = await uploadNow();
+    if (answer.result === 'busy') queueUpload();
+    else logger.info(TITLE, `上传成功(${reason}) seq=${answer.seq}`);
+  } catch (error) {
+    logger.error(TITLE, `上传失败(${reason}): ${messageOf(error)}`);
+  }
+}
+
+/** A burst of changes gives one upload, shortly after the last of them. */
+export function requestUpload(reason = '变更'): void {
+  if (!isPrimaryMode()) return;
+  clearTimeout(debounce);
+  debounce = setTimeout(runPrimaryCycle, CHANGE_DEBOUNCE, reason).unref();
+}
+
+export function startPrimary(): void {
+  if (timer) return;
+  setTimeout(runPrimaryCycle, FIRST_UPLOAD, '启动').unref();
+  timer = setInterval(runPrimaryCycle, UPLOAD_INTERVAL, '定时').unref();
+  logger.info(TITLE, '主端同步服务已启动');
+}
+
+/** Deletes what was published, once a running upload can no longer write it anew. */
+export const withdraw = (settings: SyncSettings): Promise<void> =>
+  storageInTurn(async () => {
+    const target = { ...snapshotCredential(settings), path: settings.path };
+    await readPublished(target, getKeypair()?.keyId);
+    await deleteRemote(target);
+  });
