@@ -53,7 +53,7 @@ export async function openApp(options: OpenAppOptions = {}) {
 
   const page = await window(/index\.html(\?[^#]*)?(#\/dashboard.*)?$/);
   page.setDefaultTimeout(10_000);
-  await page.waitForFunction('"api" in window && document.querySelector("#app")?.childElementCount');
+  await page.locator('#app > *').first().waitFor();
 
   return {
     page,
