@@ -4,6 +4,7 @@ import { posix } from 'node:path';
 import * as tls from 'node:tls';
 import type { WebContents } from 'electron';
 import type { StreamResult } from '../transport/request';
+import { parseUrl } from '../urls';
 import { checkFilename, checkOptions, filledText } from './checks';
 import { saveReply } from './reply';
 import { startTransfer, wrapProgress } from './transfer';
@@ -41,7 +42,7 @@ export async function plainStreamRequest(
 }
 
 function checkUrl(value: unknown): URL {
-  const url = URL.parse(filledText(value, 'url'));
+  const url = parseUrl(filledText(value, 'url'));
   if (!url) throw new Error('url 格式无效');
   if (url.protocol !== 'http:' && url.protocol !== 'https:') throw new Error('仅支持 http 和 https 协议');
   return url;

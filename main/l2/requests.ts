@@ -1,4 +1,3 @@
-import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
 import type { L2Config, L2Status } from '@bridge/l2';
 import type { HttpForwardOptions } from '@bridge/transport';
 import { signServerCert } from '../certificate/authority';
@@ -7,6 +6,7 @@ import { handle, handleFrom, logged } from '../ipc';
 import { sharedDataChanged } from '../sync/changes';
 import { notOnReplica } from '../sync/mode';
 import { toTransportResult } from '../transport/forward';
+import { showOpenDialog } from '../window/open-dialog';
 import { batchDeployConfig } from './batch-deployment';
 import { l2Request } from './channel';
 import { uploadContent } from './content-upload';
@@ -37,16 +37,6 @@ function issueServerCertificate() {
   return signServerCert(config.host);
 }
 
-function selectZip(page: WebContents) {
-  const options: OpenDialogOptions = {
-    title: '选择 ZIP 文件',
-    properties: ['openFile'],
-    filters: [{ name: 'ZIP 压缩包', extensions: ['zip'] }],
-  };
-  const window = BrowserWindow.fromWebContents(page);
-  return window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options);
-}
-
 export function registerL2Ipc(): void {
   handle('l2:status', () => ({ configured: getL2Config() !== null }));
   handle('l2:getConfig', statusWithSettings);
@@ -59,7 +49,13 @@ export function registerL2Ipc(): void {
     ),
   );
   handle('l2:getCert', notOnReplica(logged('L2证书', '签发失败: ', issueServerCertificate)));
-  handleFrom('l2:selectZip', selectZip);
+  handleFrom('l2:selectZip', (page) =>
+    showOpenDialog(page, {
+      title: '选择 ZIP 文件',
+      properties: ['openFile'],
+      filters: [{ name: 'ZIP 压缩包', extensions: ['zip'] }],
+    }),
+  );
   handle('l2:uploadContent', uploadContent);
   handle('l2:batchDeployConfig', notOnReplica(batchDeployConfig));
 }

@@ -1,0 +1,93 @@
+import { createHash } from 'node:crypto';
+import { readFile, rename } from 'node:fs/promises';
+import type { MatterItem, MattersSaveReply } from '@bridge/matters';
+import { membersOf } from './checks';
+import { dataPath, writeFileAtomic } from './files';
+import { inTurn } from './in-turn';
+import { handle, messageOf } from './ipc';
+import { logger } from './logger';
+
+const MAX_ITEMS = 6;
+const TITLE_MAX = 64;
+const CONTENT_MAX = 1024;
+
+const storePath = () => dataPath('matters', 'matters.json');
+
+/** A refusal says what it is the way the file system does. */
+const refusal = (code: string, message: string) => Object.assign(new Error(message), { code });
+
+const etagOf = (list: unknown[]) => createHash('sha256').update(JSON.stringify(list)).digest('hex');
+
+const writeJson = (list: unknown[]) => writeFileAtomic(storePath(), JSON.stringify(list));
+
+async function readJson(): Promise<MatterItem[]> {
+  let text: string;
+  try {
+    text = await readFile(storePath(), 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    await writeJson([]);
+    return [];
+  }
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    // A slip in an edit by hand must not cost the whole list.
+    const aside = `${storePath()}.damaged-${Date.now()}`;
+    await rename(storePath(), aside);
+    logger.warning('备忘录', `待办文件无法解析，已另存为 ${aside}`);
+    await writeJson([]);
+    return [];
+  }
+}
+
+const trimmedLength = (value: unknown) => (typeof value === 'string' ? value.trim().length : 0);
+
+const isValidTime = (time: unknown) =>
+  typeof time === 'string' ? !Number.isNaN(Date.parse(time)) : Number.isFinite(time);
+
+function validateItem(item: unknown): boolean {
+  const { title, content, time, isUrgent } = membersOf(item);
+  const titleLength = trimmedLength(title);
+  return (
+    titleLength > 0 &&
+    titleLength <= TITLE_MAX &&
+    trimmedLength(content) <= CONTENT_MAX &&
+    isValidTime(time) &&
+    typeof isUrgent === 'boolean'
+  );
+}
+
+async function saveJson(data: unknown, etag: unknown): Promise<string> {
+  if (!Array.isArray(data)) throw refusal('EINVAL', '数据必须为数组');
+  if (data.length > MAX_ITEMS) throw refusal('LIMIT_EXCEEDED', `最多只能有${MAX_ITEMS}条待办事项`);
+  if (!data.every(validateItem)) throw refusal('EINVAL', '字段不合法或长度超限');
+  if (etag && etag !== etagOf(await readJson())) throw refusal('ETAG_MISMATCH', '内容已变更');
+  await writeJson(data);
+  return etagOf(data);
+}
+
+/** One after the other, so that two saves never compare themselves with the same version. */
+const oneAtATime = inTurn();
+
+async function save(body: unknown): Promise<MattersSaveReply> {
+  const { data, etag } = membersOf(body);
+  try {
+    return { success: true, etag: await oneAtATime(() => saveJson(data, etag)) };
+  } catch (error) {
+    const message = messageOf(error);
+    logger.error('备忘录', `保存失败: ${message}`);
+    return { success: false, code: (error as NodeJS.ErrnoException).code ?? 'UNKNOWN', message };
+  }
+}
+
+async function list() {
+  const data = await oneAtATime(readJson);
+  return { success: true as const, data, etag: etagOf(data) };
+}
+
+export function registerMattersIpc(): void {
+  handle('matters:list', list);
+  handle('matters:save', save);
+}

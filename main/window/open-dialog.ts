@@ -1,0 +1,7 @@
+import { BrowserWindow, dialog, type OpenDialogOptions, type WebContents } from 'electron';
+
+/** Asks for files or folders in front of the page that wants them. */
+export function showOpenDialog(page: WebContents, options: OpenDialogOptions) {
+  const window = BrowserWindow.fromWebContents(page);
+  return window ? dialog.showOpenDialog(window, options) : dialog.showOpenDialog(options);
+}
