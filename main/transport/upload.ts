@@ -39,7 +39,6 @@ export async function uploadFile(
     });
     return parseReply(text);
   } catch (error) {
-    if (signal?.aborted) throw signal.reason;
     throw new Error(`文件上传失败: ${reasonOf(error)}`, { cause: error });
   }
 }

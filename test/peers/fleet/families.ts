@@ -1,0 +1,15 @@
+import { containers } from './containers';
+import { files } from './files';
+import { l2Link } from './l2-link';
+import { l2Master } from './l2-master';
+import { logRoutes } from './logs';
+import type { Family } from './routes';
+import { taskRoutes } from './tasks';
+import { terminals } from './terminals';
+import { version } from './version';
+
+/** What each kind of peer answers. A family of paths has a file of its own and its place here. */
+export const FAMILIES = {
+  node: [version('node'), taskRoutes, logRoutes, l2Link, files, containers, terminals],
+  l2: [version('l2'), taskRoutes, logRoutes, l2Master],
+} satisfies Record<string, Family[]>;
