@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { onScopeDispose, ref } from 'vue';
 
 /**
  * Repeats a reading at a fixed pace; a slow one makes the next wait its turn, so that answers never pile up.
@@ -7,7 +7,12 @@ import { onScopeDispose } from 'vue';
 export function usePoll(read: () => unknown, milliseconds: number, options: { now?: boolean } = {}) {
   let timer: ReturnType<typeof setInterval> | undefined;
 
-  const stop = () => clearInterval(timer);
+  const running = ref(false);
+
+  function stop() {
+    clearInterval(timer);
+    running.value = false;
+  }
 
   function start() {
     stop();
@@ -22,9 +27,10 @@ export function usePoll(read: () => unknown, milliseconds: number, options: { no
       }
     };
     timer = setInterval(tick, milliseconds);
+    running.value = true;
     if (options.now) void tick();
   }
 
   onScopeDispose(stop, true);
-  return { start, stop };
+  return { running, start, stop };
 }

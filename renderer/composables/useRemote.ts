@@ -32,11 +32,16 @@ export function useRemote<Owner, Data>(
     loading.value = false;
   }
 
-  async function load(): Promise<void> {
+  const load = () => {
+    loading.value = true;
+    return loadQuietly();
+  };
+
+  /** For a poll: nothing on the screen tells that it reads. */
+  async function loadQuietly(): Promise<void> {
     const own = ++newest;
     const asked = owner.value;
-    if (asked === null || asked === undefined || asked === '') return;
-    loading.value = true;
+    if (asked === null || asked === undefined || asked === '') return clear();
     try {
       const answer = await read(asked);
       if (own !== newest) return;
@@ -61,5 +66,5 @@ export function useRemote<Owner, Data>(
   );
   onScopeDispose(clear, true);
 
-  return { data, owner, error, loading, load, clear };
+  return { data, owner, error, loading, load, loadQuietly, clear };
 }

@@ -1,0 +1,55 @@
+import type { ChartOptions } from 'chart.js';
+
+type LineOptions = ChartOptions<'line'>;
+
+/** A canvas knows no CSS, so the theme's words are looked up. */
+const themed = (word: string) => getComputedStyle(document.documentElement).getPropertyValue(word).trim();
+
+/** How every line chart of the console looks unless its page says otherwise. */
+export function defaultLineOptions(): LineOptions {
+  const dim = themed('--text-dim');
+  const hairline = themed('--hairline');
+  return {
+    responsive: true,
+    maintainAspectRatio: false,
+    plugins: {
+      legend: {
+        display: true,
+        position: 'top',
+        align: 'end',
+        labels: { usePointStyle: true, color: dim, boxHeight: 7 },
+      },
+      tooltip: {
+        backgroundColor: themed('--glass'),
+        borderColor: themed('--hairline-strong'),
+        borderWidth: 1,
+        titleColor: themed('--text-strong'),
+        bodyColor: themed('--text'),
+        usePointStyle: true,
+      },
+    },
+    scales: {
+      x: {
+        grid: { display: false },
+        ticks: { color: dim, maxRotation: 0, autoSkip: true, maxTicksLimit: 24 },
+      },
+      y: { beginAtZero: true, grid: { color: hairline }, ticks: { color: dim } },
+    },
+    interaction: { mode: 'index', intersect: false },
+  };
+}
+
+/** A page's settings replace the defaults whole, except that the legend and the tooltip mix and the other axis stays. */
+export function mergeLineOptions(defaults: LineOptions, own: LineOptions): LineOptions {
+  return {
+    ...defaults,
+    ...own,
+    plugins: {
+      ...defaults.plugins,
+      ...own.plugins,
+      legend: { ...defaults.plugins?.legend, ...own.plugins?.legend },
+      tooltip: { ...defaults.plugins?.tooltip, ...own.plugins?.tooltip },
+    },
+    scales: { ...defaults.scales, ...own.scales },
+  };
+}

@@ -1,0 +1,17 @@
+import type { LogEntry } from '@bridge/logger';
+import { agent, isSuccess, l2 } from '@/agent';
+
+export const DESKTOP_LOG = 'master';
+
+/** One day of the log of this desktop, of the L2 master, or of a node. */
+export async function readLog(source: string, dayOffset: number): Promise<LogEntry[]> {
+  const entries =
+    source === DESKTOP_LOG
+      ? await api.loggerList(dayOffset)
+      : await (source === 'l2' ? l2(isSuccess) : agent(source)).get(`/log/list?d=${dayOffset}`, {
+          failed: '获取日志失败',
+          terse: true,
+          timeout: 15_000,
+        });
+  return Array.isArray(entries) ? entries : [];
+}

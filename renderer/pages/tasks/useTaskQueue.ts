@@ -1,0 +1,66 @@
+import { computed, shallowRef, watch, type Ref } from 'vue';
+import { usePoll } from '@/composables/usePoll';
+import { useRemote } from '@/composables/useRemote';
+import { toast } from '@/feedback';
+import { isFinished, tasksOf, type TaskTargetId } from '@/tasks';
+
+const TIMEOUT = 15_000;
+const REFRESH_INTERVAL = 10_000;
+const timeOf = (createdAt: string) => Date.parse(createdAt) || 0;
+
+/** The tasks of one place and the record of the selected one, which is followed until it has ended. */
+export function useTaskQueue(target: Ref<TaskTargetId>) {
+  const place = () => tasksOf(target.value, TIMEOUT);
+  const list = useRemote(
+    () => target.value,
+    () => place().list(),
+    {
+      failed: '获取任务列表失败',
+      onFailure: toast.error,
+    },
+  );
+
+  const chosen = shallowRef<{ target: TaskTargetId; id: string }>();
+  /** A task is selected only in the place that it was chosen from. */
+  const selected = computed(() => (chosen.value?.target === target.value ? chosen.value : null));
+  const detail = useRemote(
+    () => selected.value,
+    async ({ target, id }) => {
+      const record = await tasksOf(target, TIMEOUT).read(id);
+      if (!record) throw new Error('任务已不存在');
+      return record;
+    },
+  );
+
+  const newestFirst = computed(() =>
+    [...(list.data.value ?? [])].sort((a, b) => timeOf(b.createdAt) - timeOf(a.createdAt)),
+  );
+  /** The record is read apart from the list: whichever of the two knows of the end is right. */
+  const tasks = computed(() =>
+    newestFirst.value.map((task) => {
+      const status = task.id === selected.value?.id && detail.data.value?.status;
+      return status && !isFinished(task.status) ? { ...task, status } : task;
+    }),
+  );
+
+  const poll = usePoll(() => Promise.all([detail.loadQuietly(), list.loadQuietly()]), REFRESH_INTERVAL);
+
+  function select(id: string) {
+    if (selected.value?.id !== id) chosen.value = { target: target.value, id };
+    else if (detail.data.value) return;
+    else void detail.load();
+    poll.start();
+  }
+  const deselect = () => (chosen.value = undefined);
+
+  watch(newestFirst, (known) => {
+    if (known.some((task) => task.id === selected.value?.id)) return;
+    deselect();
+    if (known[0]) select(known[0].id);
+  });
+  watch([selected, detail.data], ([task, record]) => {
+    if (!task || (record && isFinished(record.status))) poll.stop();
+  });
+
+  return { place, list, tasks, selected, detail, following: poll.running, select, deselect };
+}
