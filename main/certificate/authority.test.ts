@@ -4,15 +4,9 @@ import { mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, writeFileSync } 
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { dataPath } from '../files';
-import type { KeyPair } from './key-pair';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
-// A few short pairs serve all tests in turn: new ones of full length would take a minute.
-const pairs = vi.hoisted(() => ({ made: [] as Promise<KeyPair>[], asked: 0 }));
-vi.mock('./key-pair', async (original) => {
-  const { newKeyPair } = await original<typeof import('./key-pair')>();
-  return { newKeyPair: () => (pairs.made[pairs.asked++ % 5] ??= newKeyPair(2048)) };
-});
+vi.mock('./key-pair', () => import('../../test/short-key-pairs'));
 
 /** As the program finds things at its next start. */
 async function start() {
