@@ -39,3 +39,27 @@ export async function confirmed(text: string, question: Question = {}): Promise<
     return false;
   }
 }
+
+export interface TextQuestion extends Question {
+  placeholder?: string;
+  /** Hides what is typed. */
+  secret?: boolean;
+  /** Says what is wrong with a text; nothing when it may be given. */
+  problem?: (text: string) => string | undefined;
+}
+
+/** Asks for a text; null when the question was refused or closed. */
+export async function asked(text: string, question: TextQuestion = {}): Promise<string | null> {
+  try {
+    const { value } = await ElMessageBox.prompt(text, question.title ?? '提示', {
+      inputType: question.secret ? 'password' : 'text',
+      inputPlaceholder: question.placeholder ?? '',
+      inputValidator: (given) => question.problem?.(given ?? '') ?? true,
+      confirmButtonText: question.confirm ?? '确定',
+      cancelButtonText: question.cancel ?? '取消',
+    });
+    return value ?? '';
+  } catch {
+    return null;
+  }
+}

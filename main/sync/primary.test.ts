@@ -1,0 +1,122 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startS3 } from '../../test/peers/s3';
+import { create } from '../credential/store';
+import { database } from '../database';
+import { disableSync, enablePrimary, resetKeypair } from './engine';
+import { buildEnvelope, openEnvelope } from './envelope';
+import { generateRsaKeyPair } from './key-pair';
+import { getKeypair, getState, noteState, purgeReplicaData } from './store';
+import { deleteRemote, getRemote, putRemote } from './target';
+import { runPrimaryCycle, uploadNow } from './upload';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+vi.mock('../certificate/key-pair', async (original) => {
+  const real = await original<typeof import('../certificate/key-pair')>();
+  // Pairs of full size would take most of the test's time.
+  return { ...real, newKeyPair: () => real.newKeyPair(2048) };
+});
+
+const path = 'kvr-sync/master.dat';
+let s3: Awaited<ReturnType<typeof startS3>>;
+let credentialId: number;
+const target = () => ({ type: 's3', path, config: s3.config });
+const enable = () => enablePrimary({ credentialId, path });
+
+async function published() {
+  const stored = await getRemote(target());
+  return stored && openEnvelope(JSON.parse(Buffer.from(stored).toString()), getKeypair()!.privatePem);
+}
+
+beforeAll(async () => {
+  s3 = await startS3();
+  await database.init();
+  database.insert('nodes', { id: 3, type: '1', address: '10.0.0.3:3008' });
+  credentialId = create({ name: '中转', type: 's3', config: JSON.stringify(s3.config), enabled: 1 }).id;
+});
+afterAll(async () => {
+  database.close();
+  await s3.stop();
+});
+beforeEach(async () => {
+  await disableSync({});
+  purgeReplicaData();
+  await deleteRemote(target());
+});
+
+test('publishes its nodes, its identity for replicas and the storage itself', async () => {
+  expect(await enable()).toEqual({
+    settings: { credentialId, path, validityDays: 7 },
+    seq: 1,
+    nodes: 1,
+  });
+  expect(await published()).toMatchObject({
+    seq: 1,
+    nodes: [{ id: 3, address: '10.0.0.3:3008' }],
+    l2: null,
+    cloudCredential: { type: 's3', config: s3.config },
+  });
+  expect(getState()).toMatchObject({ seq: 1, lastResult: 'ok', lastError: '' });
+});
+
+test('goes on from what replicas have seen, when its own count is behind', async () => {
+  await enable();
+  await uploadNow();
+  noteState({ seq: 0 });
+  expect(await uploadNow()).toEqual({ seq: 3, nodes: 1 });
+});
+
+test('changes during an upload are published once, right after it', async () => {
+  await enable();
+  await Promise.all([uploadNow(), runPrimaryCycle('节点新增'), runPrimaryCycle('节点更新')]);
+  await vi.waitFor(() => expect(getState().seq).toBe(3));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(getState().seq).toBe(3);
+});
+
+test("leaves somebody else's object alone", async () => {
+  await putRemote(target(), 'the only copy of a thesis');
+  await expect(enable()).rejects.toThrow('云端路径已被非同步信封的对象占用，请更换路径或使用强制上传');
+  expect(getState()).toMatchObject({ seq: 0, lastResult: 'error' });
+  expect(await disableSync({ removeRemote: true })).toContain('占用');
+  expect(Buffer.from((await getRemote(target()))!).toString()).toBe('the only copy of a thesis');
+
+  await deleteRemote(target());
+  await enable();
+  const other = buildEnvelope((await published())!, (await generateRsaKeyPair()).publicPem);
+  await putRemote(target(), JSON.stringify(other));
+  await expect(uploadNow()).rejects.toThrow('云端路径已被其他密钥的数据占用');
+});
+
+test('recovers when an upload broke off in the middle', async () => {
+  await enable();
+  const whole = Buffer.from((await getRemote(target()))!);
+  for (const length of [0, 20, 2000]) {
+    await putRemote(target(), whole.subarray(0, length));
+    await uploadNow();
+    expect(await published()).toMatchObject({ nodes: [{ id: 3 }] });
+  }
+});
+
+test('a new key pair takes the place of the old one at the target', async () => {
+  await enable();
+  const before = getKeypair()!.keyId;
+  const { keyId, seq } = await resetKeypair();
+  expect(keyId).not.toBe(before);
+  expect(await published()).toMatchObject({ seq });
+});
+
+test('leaving with deletion outlasts an upload that is under way', async () => {
+  await enable();
+  const upload = uploadNow().catch(() => {});
+  expect(await disableSync({ removeRemote: true })).toBe('');
+  await upload;
+  expect(await getRemote(target())).toBeNull();
+});
+
+test('leaving tells when the object could not be deleted', async () => {
+  await enable();
+  database.update('credentials', credentialId, { enabled: 0 });
+  expect(await disableSync({ removeRemote: true })).toBe('同步凭据已被禁用，请到云资源凭证管理中启用');
+  database.update('credentials', credentialId, { enabled: 1 });
+  expect(await getRemote(target())).not.toBeNull();
+});

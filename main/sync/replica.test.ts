@@ -1,0 +1,154 @@
+import { generateKeyPairSync } from 'node:crypto';
+import type { NodeRecord } from '@bridge/node';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startS3 } from '../../test/peers/s3';
+import { database } from '../database';
+import { getL2Config } from '../l2/settings';
+import type { SyncBundleContent } from './bundle';
+import { disableSync, enablePrimary, importReplicaBundle } from './engine';
+import { buildEnvelope } from './envelope';
+import { confirmCaChange, fetchNow } from './fetch';
+import { getIdentity } from './identity';
+import { computeKeyId } from './key-pair';
+import { buildPayload, type SyncPayload } from './payload';
+import { getStatus } from './status';
+import { getReplicaData, getState } from './store';
+import { deleteRemote, putRemote } from './target';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+const newPair = () =>
+  generateKeyPairSync('rsa', {
+    modulusLength: 2048,
+    publicKeyEncoding: { type: 'spki', format: 'pem' },
+    privateKeyEncoding: { type: 'pkcs8', format: 'pem' },
+  });
+const primary = newPair();
+const pem = (content: string) => `-----BEGIN X-----\n${content}\n-----END X-----\n`;
+const node = (id: number) => ({ id, type: '1', address: `10.0.0.${id}:3008` }) as NodeRecord;
+const nodeIds = () => database.findAll<NodeRecord>('nodes').map(({ id }) => id);
+
+let s3: Awaited<ReturnType<typeof startS3>>;
+const cloud = () => ({ type: 's3', path: 'kvr-sync/master.dat', config: s3.config }) as const;
+
+function payload(seq: number, nodes: NodeRecord[], change: Partial<SyncPayload> = {}): SyncPayload {
+  const parts = { caCert: pem('ca'), syncCert: pem('cert'), syncKey: pem('key'), l2: null };
+  const cloudCredential = { type: 's3', config: { ...s3.config, note: `of ${seq}` } } as const;
+  return buildPayload({ seq, nodes, cloudCredential, ...parts, ...change });
+}
+const publish = (content: SyncPayload, { publicKey } = primary) =>
+  putRemote(cloud(), JSON.stringify(buildEnvelope(content, publicKey)));
+
+const bundle = (content: SyncPayload, { publicKey, privateKey } = primary): SyncBundleContent => ({
+  v: 1,
+  exportedAt: '',
+  keyId: computeKeyId(publicKey),
+  rsaPrivateKey: privateKey,
+  payload: content,
+  cloud: cloud(),
+});
+
+beforeAll(async () => {
+  s3 = await startS3();
+  await database.init();
+});
+afterAll(async () => {
+  database.close();
+  await s3.stop();
+});
+beforeEach(async () => {
+  await disableSync({ purge: true });
+  await deleteRemote(cloud());
+  await importReplicaBundle(bundle(payload(1, [node(1)])), { confirmReplace: true });
+});
+
+test('follows what the primary publishes', async () => {
+  expect(await fetchNow()).toEqual({ result: 'no_remote' });
+  expect(nodeIds()).toEqual([1]);
+
+  const l2 = { host: 'l2.example', mtlsPort: 19654, agentPort: 19655 };
+  await publish(payload(2, [node(2), node(3)], { l2, syncCert: pem('renewed') }));
+  expect(await fetchNow()).toEqual({ result: 'ok', seq: 2, nodes: 2 });
+  expect(nodeIds()).toEqual([2, 3]);
+  expect(getL2Config()).toMatchObject(l2);
+  expect(getIdentity().cert).toBe(pem('renewed'));
+  expect(getReplicaData()?.cloud).toEqual({ ...cloud(), config: { ...s3.config, note: 'of 2' } });
+
+  expect(await fetchNow()).toEqual({ result: 'uptodate' });
+  await publish(payload(3, []));
+  await fetchNow();
+  expect([nodeIds(), getL2Config()]).toEqual([[], null]);
+});
+
+test.each<[string, () => Promise<unknown>, string]>([
+  ['is half written', () => putRemote(cloud(), '{"v":1,"keyId":'), '云端对象不是有效的 JSON'],
+  ['is no envelope', () => putRemote(cloud(), '[]'), '云端对象不是有效的同步信封'],
+  [
+    'is for another key',
+    () => publish(payload(2, []), newPair()),
+    '私钥与云端数据不匹配：主端可能已重置协同密钥，请重新导出并导入协同文件',
+  ],
+  ['names a node twice', () => publish(payload(2, [node(5), node(5)])), 'UNIQUE'],
+  [
+    'names an L2 master that cannot be',
+    () => publish(payload(2, [], { l2: { host: 'a:1', mtlsPort: 1, agentPort: 1 } })),
+    'host 不能包含',
+  ],
+])('keeps its data while the object %s, and follows the next one', async (_, write, reason) => {
+  await write();
+  await expect(fetchNow()).rejects.toThrow(reason);
+  expect(nodeIds()).toEqual([1]);
+  expect(getState()).toMatchObject({ seq: 1, lastResult: 'error' });
+  expect(getState().lastError).toContain(reason);
+
+  await publish(payload(3, [node(9)]));
+  expect(await fetchNow()).toMatchObject({ result: 'ok' });
+  expect(nodeIds()).toEqual([9]);
+});
+
+test('data of another authority wait for the operator', async () => {
+  await publish(payload(1, [node(4)], { caCert: pem('other') }));
+  expect(await fetchNow()).toEqual({ result: 'ca_changed' });
+  expect([nodeIds(), getStatus().replica.caChangedPending]).toEqual([[1], true]);
+  expect(await confirmCaChange()).toEqual({ result: 'ok', seq: 1, nodes: 1 });
+  expect([nodeIds(), getStatus().replica.caChangedPending]).toEqual([[4], false]);
+
+  await publish(payload(2, []));
+  await fetchNow();
+  await disableSync({});
+  await expect(confirmCaChange()).rejects.toThrow('当前不在副本端模式');
+  await importReplicaBundle(bundle(payload(3, [node(1)])), { confirmReplace: true });
+  await expect(confirmCaChange()).rejects.toThrow('当前没有待确认的 CA 变更');
+});
+
+test('an answer that comes after the operator has moved on changes nothing', async () => {
+  await publish(payload(2, []));
+  const late = fetchNow();
+  await disableSync({});
+  database.insert('nodes', { ...node(8) });
+  await expect(late).rejects.toThrow('协同设置已变更');
+  expect(nodeIds()).toEqual([1, 8]);
+
+  const other = newPair();
+  await importReplicaBundle(bundle(payload(7, [node(7)]), other), { confirmReplace: true });
+  await publish(payload(8, [node(2)]), other);
+  const ofOther = fetchNow();
+  await importReplicaBundle(bundle(payload(1, [node(1)])));
+  await expect(ofOther).rejects.toThrow('协同设置已变更');
+  expect([nodeIds(), getState()]).toMatchObject([[1], { seq: 1, lastResult: 'ok' }]);
+});
+
+test('replaces nodes of its own only with consent', async () => {
+  await disableSync({});
+  const offered = bundle(payload(5, []));
+  expect(await importReplicaBundle(offered)).toEqual({ needConfirm: true, localCount: 1 });
+  expect([nodeIds(), getStatus().mode]).toEqual([[1], 'standalone']);
+  expect(await importReplicaBundle(offered, { confirmReplace: true })).toEqual({
+    needConfirm: false,
+    restartRecommended: true,
+    result: 'ok',
+    seq: 5,
+    nodes: 0,
+  });
+  await expect(enablePrimary({})).rejects.toThrow('副本端模式不能开启主端同步，请先恢复独立模式');
+});

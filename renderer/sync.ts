@@ -1,0 +1,19 @@
+/** How sync between desktops speaks to the operator. */
+const RESULT_TEXT: Record<string, string | undefined> = {
+  ok: '成功',
+  error: '失败',
+  no_remote: '云端暂无数据',
+  busy: '已有同步操作进行中',
+  uptodate: '已是最新',
+  ca_changed: '待确认 CA 变更',
+};
+
+export const resultText = (result: string | null) =>
+  result === null ? '未执行' : (RESULT_TEXT[result] ?? result);
+
+/** How long a certificate still lasts. */
+export function fmtCertHours(hours: number | null): string {
+  if (hours === null) return '未知';
+  if (hours < 0) return '已过期';
+  return hours < 48 ? `${Math.round(hours)} 小时` : `${Math.round(hours / 24)} 天`;
+}
