@@ -16,6 +16,7 @@ await Promise.all([
     external: ['ws', '@napi-rs/image'],
     output: output('electron.mjs', 'esm'),
   }),
-  build({ input: here('page/preload.ts'), platform: 'browser', output: output('preload.js', 'iife') }),
-  build({ input: here('page/watcher.ts'), platform: 'browser', output: output('watcher.js', 'iife') }),
+  ...['preload', 'watcher', 'keyWatcher'].map((name) =>
+    build({ input: here(`page/${name}.ts`), platform: 'browser', output: output(`${name}.js`, 'iife') }),
+  ),
 ]);

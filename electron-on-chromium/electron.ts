@@ -1,6 +1,7 @@
 // What the main process gets for `import 'electron'`.
 import './main/filePaths';
 import './main/failures';
+import './main/webview';
 import { app } from './main/app';
 import { BrowserWindow } from './main/browserWindow';
 import { dialog } from './main/dialog';

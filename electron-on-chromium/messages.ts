@@ -20,6 +20,7 @@ export type WatcherReport =
   | { kind: 'favicons'; favicons: string[] }
   | { kind: 'focus' }
   | { kind: 'resize' }
+  | { kind: 'key'; input: KeyInput }
   | { kind: 'context-menu'; params: ContextMenuParams };
 
 export type ContextMenuParams = Pick<
@@ -44,3 +45,34 @@ export interface MenuEntry {
   enabled: boolean;
   checked: boolean;
 }
+
+/** In pixels of the page; a hidden web view has no width. */
+export interface ViewSize {
+  width: number;
+  height: number;
+  scale: number;
+}
+export interface ViewOptions extends ViewSize {
+  src: string;
+  partition: string;
+  allowsPopups: boolean;
+}
+export interface ViewState {
+  url: string;
+  title: string;
+  loading: boolean;
+  canGoBack: boolean;
+  canGoForward: boolean;
+}
+export interface ViewInput {
+  method: 'Input.dispatchMouseEvent' | 'Input.dispatchKeyEvent' | 'Input.insertText';
+  params: object;
+}
+
+/** A request for this name, made by a page, is a question about a key; it never leaves the browser. */
+export const KEY_QUESTION = 'electron-on-chromium-key';
+
+export type KeyInput = Pick<
+  Electron.Input,
+  'type' | 'key' | 'code' | 'isAutoRepeat' | 'isComposing' | 'shift' | 'control' | 'alt' | 'meta'
+>;

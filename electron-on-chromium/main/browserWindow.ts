@@ -3,6 +3,7 @@ import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { openWindowPage, type Page } from '../chromium/pages';
 import { app, onQuitCloseWindows } from './app';
+import { readScript } from './pageScripts';
 import { isPrevented } from './preventable';
 import { session } from './session';
 import { WebContents } from './webContents';
@@ -41,7 +42,6 @@ type Covered = Pick<
   | 'unmaximize'
 >;
 
-const PAGE_SCRIPT = readFileSync(new URL('./preload.js', import.meta.url), 'utf8');
 const open = new Set<BrowserWindow>();
 let focused: BrowserWindow | null = null;
 
@@ -86,8 +86,8 @@ export class BrowserWindow extends EventEmitter implements Covered {
 
     this.webContents.once('dom-ready', () => this.emit('ready-to-show'));
     this.webContents.once('destroyed', () => this.#markClosed());
-    this.webContents.on('watcher-focus', () => this.#takeFocus());
-    this.webContents.on('watcher-resize', () => this.#frame.refresh());
+    this.webContents.signals.on('focus', () => this.#takeFocus());
+    this.webContents.signals.on('resize', () => this.#frame.refresh());
     app.emit('web-contents-created', {}, this.webContents);
     app.emit('browser-window-created', {}, this);
     if (show) this.#takeFocus();
@@ -98,9 +98,10 @@ export class BrowserWindow extends EventEmitter implements Covered {
     const source = `(() => {
       if (self !== top || location.protocol === 'about:' || location.protocol === 'data:') return;
       const lineToMain = ${JSON.stringify(await this.webContents.openLine())};
+      const hasWebviews = ${webPreferences?.webviewTag === true};
       const platform = ${JSON.stringify(process.platform)};
       const runPreload = (require, module, exports, process) => {${preload}\n};
-      ${PAGE_SCRIPT}
+      ${readScript('preload')}
     })()`;
     if (!browser.headless) this.#frame.setBounds({});
     await Promise.all([
@@ -108,6 +109,7 @@ export class BrowserWindow extends EventEmitter implements Covered {
       // the line to the main process.
       devtools.send('Runtime.enable'),
       devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      this.webContents.session.context(),
       // Without a screen no window has the focus; each page then behaves as if it had it.
       browser.headless && devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     ]);

@@ -1,4 +1,6 @@
 import type { Page } from '../chromium/pages';
+import { KEY_QUESTION } from '../messages';
+import { isKeyQuestion } from './inputEvents';
 import { isPrevented } from './preventable';
 import type { WebContents } from './webContents';
 
@@ -19,12 +21,17 @@ const ERROR_CODES: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 };
 const ABORTED = 'ERR_ABORTED';
+const REQUESTED_SCHEMES = new Set(['http:', 'https:', 'file:', 'about:', 'data:', 'blob:', 'javascript:']);
+const HISTORY_EVENTS = new Set(['did-navigate', 'did-navigate-in-page', 'did-stop-loading']);
 const withoutFragment = (url: string) => url.split('#')[0]!;
 
 /** Follows where a page goes, and lets the application stop it before it does. */
 export async function createNavigation(contents: WebContents, { devtools, targetId }: Page) {
   /** The address that the application asked for itself; it is not asked whether it agrees. */
   let ownAddress: string | undefined;
+  /** The last document that was let through. */
+  let requested = '';
+  let told: Promise<void> = Promise.resolve();
 
   async function refreshHistory() {
     const { currentIndex, entries } = await devtools.send('Page.getNavigationHistory');
@@ -34,38 +41,67 @@ export async function createNavigation(contents: WebContents, { devtools, target
     contents.state.canGoForward = currentIndex < entries.length - 1;
     return { currentIndex, entries, first };
   }
-  const afterHistory = (tell: () => void) => refreshHistory().then(tell, () => {}); // the page has gone meanwhile
+  /** Events come in the order in which things happened, though the state of the history has to be asked for. */
+  function tell(name: string, ...args: unknown[]) {
+    told = told
+      .then(async () => {
+        if (HISTORY_EVENTS.has(name)) await refreshHistory();
+      })
+      .catch(() => {}) // the page has gone meanwhile
+      .then(() => void contents.emit(name, {}, ...args))
+      .catch((fault) => {
+        queueMicrotask(() => {
+          throw fault; // a listener's: the application's own, and to be seen as such
+        });
+      });
+  }
 
   function fail(url: string, description: string) {
-    contents.emit('did-fail-load', {}, ERROR_CODES[description] ?? -2, description, url, true, 1, 1);
+    tell('did-fail-load', ERROR_CODES[description] ?? -2, description, url, true, 1, 1);
   }
 
   devtools.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId) return;
     if (frame.unreachableUrl) return fail(frame.unreachableUrl, 'ERR_FAILED');
     contents.state.url = frame.url + (frame.urlFragment ?? '');
-    afterHistory(() => contents.emit('did-navigate', {}, contents.state.url, 200, 'OK'));
+    contents.state.title = '';
+    tell('did-navigate', contents.state.url, 200, 'OK');
   });
   devtools.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
     if (frameId !== targetId) return;
     contents.state.url = url;
-    afterHistory(() => contents.emit('did-navigate-in-page', {}, url, true, 1, 1));
+    tell('did-navigate-in-page', url, true, 1, 1);
   });
   devtools.on('Page.frameStartedLoading', ({ frameId }) => {
     if (frameId !== targetId) return;
     contents.state.loading = true;
-    contents.emit('did-start-loading', {});
+    tell('did-start-loading');
   });
   devtools.on('Page.frameStoppedLoading', ({ frameId }) => {
     if (frameId !== targetId) return;
     contents.state.loading = false;
-    afterHistory(() => contents.emit('did-stop-loading', {}));
+    tell('did-stop-loading');
   });
-  devtools.on('Page.domContentEventFired', () => contents.emit('dom-ready', {}));
-  devtools.on('Page.loadEventFired', () => contents.emit('did-finish-load', {}));
+  // A mail link and its like make no request that could be held; a window of Electron would ask all the same.
+  devtools.on('Page.frameStartedNavigating', ({ frameId, url }) => {
+    const isForAnotherProgram = !REQUESTED_SCHEMES.has(new URL(url).protocol);
+    if (frameId === targetId && isForAnotherProgram && withoutFragment(url) !== ownAddress) {
+      isPrevented(
+        contents,
+        'will-navigate',
+        { url, isMainFrame: true, isSameDocument: false },
+        url,
+        false,
+        true,
+      );
+    }
+  });
+  devtools.on('Page.domContentEventFired', () => tell('dom-ready'));
+  devtools.on('Page.loadEventFired', () => tell('did-finish-load'));
 
   // Every document is held until it is known whether it may load.
-  devtools.on('Fetch.requestPaused', ({ requestId, request, frameId, redirectedRequestId }) => {
+  devtools.on('Fetch.requestPaused', async ({ requestId, request, frameId, redirectedRequestId }) => {
+    if (isKeyQuestion(request.url)) return;
     const url = request.url + (request.urlFragment ?? '');
     const isMainFrame = frameId === targetId;
     const details = { url, isMainFrame, isSameDocument: false, frame: contents.mainFrame };
@@ -75,15 +111,25 @@ export async function createNavigation(contents: WebContents, { devtools, target
       !isOwn &&
       (isPrevented(contents, 'will-frame-navigate', details) ||
         (isMainFrame && isPrevented(contents, event, details, url, false, true)));
+    if (isMainFrame && !refused) {
+      requested = url;
+      await contents.session.permissions.settleFor(contents, url);
+    }
     const answer = refused
       ? devtools.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
       : devtools.send('Fetch.continueRequest', { requestId });
     answer.catch(() => {}); // the page went elsewhere meanwhile
   });
 
+  contents.signals.on('certificate-refused', (url, error) => {
+    if (url === withoutFragment(requested)) fail(url, error);
+  });
+
   await Promise.all([
     devtools.send('Page.enable'),
-    devtools.send('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
+    devtools.send('Fetch.enable', {
+      patterns: [{ urlPattern: '*', resourceType: 'Document' }, { urlPattern: `*/${KEY_QUESTION}?*` }],
+    }),
   ]);
 
   return {

@@ -14,6 +14,7 @@ export interface PageLine {
 
 interface OpenLine {
   receive(message: FromPage): void;
+  opened(): void;
   socket?: WebSocket;
   waiting: Uint8Array[];
 }
@@ -32,6 +33,7 @@ const server = once(async () => {
     const line = lines.get(request.url!.slice(1));
     if (!line) return socket.terminate();
     line.socket = socket;
+    line.opened();
     socket.on('message', (message: Buffer) => line.receive(decode(message) as FromPage));
     socket.on('error', () => {});
     for (const message of line.waiting.splice(0)) socket.send(message);
@@ -40,9 +42,9 @@ const server = once(async () => {
   return (sockets.address() as AddressInfo).port;
 });
 
-export function openLine(receive: (message: FromPage) => void): PageLine {
+export function openLine(receive: (message: FromPage) => void, opened: () => void): PageLine {
   const key = randomBytes(24).toString('hex');
-  const line: OpenLine = { receive, waiting: [] };
+  const line: OpenLine = { receive, opened, waiting: [] };
   lines.set(key, line);
   return {
     address: server().then((port) => `ws://127.0.0.1:${port}/${key}`),

@@ -1,9 +1,12 @@
 import { EventEmitter } from 'node:events';
-import { readFileSync } from 'node:fs';
 import { closePage, whenDestroyed, type Page } from '../chromium/pages';
-import type { ToPage, WatcherReport } from '../messages';
+import type { FromPage, ToPage, WatcherReport } from '../messages';
+import { decideCertificates } from './certificates';
+import { dialog } from './dialog';
 import { receiveFromPage } from './ipcMain';
 import { createNavigation, type Navigation } from './navigation';
+import { answerKeyQuestions, isKeyKept } from './inputEvents';
+import { readScript, WATCHERS_WORLD } from './pageScripts';
 import { writeConsole } from './pageConsole';
 import { openLine, type PageLine } from './pageLine';
 import type { Session } from './session';
@@ -35,17 +38,36 @@ type Covered = Pick<
   | 'toggleDevTools'
 >;
 
-const WATCHER = readFileSync(new URL('./watcher.js', import.meta.url), 'utf8');
-const WATCHERS_WORLD = 'electron-on-chromium';
+/** A question that nobody answers would stop the page for ever; one that cannot be shown is answered with no. */
+async function answerPageDialog(type: string, message: string) {
+  if (type !== 'confirm') return type !== 'prompt';
+  const { response } = await dialog.showMessageBox({ message, buttons: ['确定', '取消'], cancelId: 1 });
+  return response === 0;
+}
+
+/** What the parts of this layer tell each other about a page; the application does not hear it. */
+type Signals = EventEmitter<{
+  focus: [];
+  resize: [];
+  'new-document': [];
+  'certificate-refused': [url: string, error: string];
+}>;
+
 const living = new Map<number, WebContents>();
 let lastId = 0;
+
+const frames = new Map<string, WebContents>();
+export const contentsOfFrame = (frameId: string) => frames.get(frameId);
 
 /** The contents of a window or of a web view. They exist at once; their page follows when Chromium has made it. */
 export class WebContents extends EventEmitter implements Covered {
   readonly id = ++lastId;
+  readonly signals: Signals = new EventEmitter();
   readonly state = { url: '', title: '', loading: false, canGoBack: false, canGoForward: false };
   readonly page: Promise<Page>;
   readonly #navigation: Promise<Navigation>;
+  /** A web view's element has to allow them. */
+  allowsPopups = true;
   #line?: PageLine;
   #windowOpenHandler: WindowOpenHandler = () => ({ action: 'deny' });
 
@@ -57,6 +79,7 @@ export class WebContents extends EventEmitter implements Covered {
   ) {
     super();
     this.setMaxListeners(0);
+    this.signals.setMaxListeners(0);
     living.set(this.id, this);
     this.page = page;
     this.#navigation = page.then(async (held) => {
@@ -68,6 +91,7 @@ export class WebContents extends EventEmitter implements Covered {
       await held.devtools.send('Runtime.runIfWaitingForDebugger');
       return navigation;
     });
+    if (!hostWebContents) this.on('newListener', this.#watchKeys);
     this.#navigation.catch((error) => {
       if (!this.isDestroyed()) console.error('A page could not be made:', error);
     });
@@ -78,6 +102,7 @@ export class WebContents extends EventEmitter implements Covered {
     whenDestroyed(page, () => this.markDestroyed());
     devtools.on('Runtime.bindingCalled', ({ payload }) => this.#hear(JSON.parse(payload)));
     devtools.on('Page.windowOpen', ({ url, windowName, windowFeatures }) => {
+      if (!this.allowsPopups) return;
       const referrer = { url: this.getURL(), policy: 'default' } as const;
       const features = windowFeatures.join();
       this.#windowOpenHandler({
@@ -91,16 +116,29 @@ export class WebContents extends EventEmitter implements Covered {
     devtools.on('Inspector.targetCrashed', () =>
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 }),
     );
-    // A question that nobody answers would stop the page for ever.
-    devtools.on('Page.javascriptDialogOpening', ({ type }) => {
-      devtools.send('Page.handleJavaScriptDialog', { accept: type !== 'prompt' }).catch(() => {});
+    devtools.on('Page.javascriptDialogOpening', async ({ type, message }) => {
+      const accept = await answerPageDialog(type, message);
+      await devtools.send('Page.handleJavaScriptDialog', { accept }).catch(() => {}); // a test has answered it
     });
+    frames.set(page.targetId, this);
+    devtools.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, this));
+    devtools.on('Page.frameDetached', ({ frameId }) => frames.delete(frameId));
     if (process.env.ELECTRON_ENABLE_LOGGING) await writeConsole(devtools);
     await Promise.all([
+      decideCertificates(this, devtools),
       devtools.send('Runtime.addBinding', { name: 'reportToMain', executionContextName: WATCHERS_WORLD }),
-      devtools.send('Page.addScriptToEvaluateOnNewDocument', { source: WATCHER, worldName: WATCHERS_WORLD }),
+      devtools.send('Page.addScriptToEvaluateOnNewDocument', {
+        source: readScript('watcher'),
+        worldName: WATCHERS_WORLD,
+      }),
     ]);
   }
+
+  #watchKeys = (event: string | symbol) => {
+    if (event !== 'before-input-event') return;
+    this.off('newListener', this.#watchKeys);
+    void this.page.then(({ devtools }) => answerKeyQuestions(this, devtools)).catch(() => {});
+  };
 
   #hear(report: WatcherReport) {
     if (report.kind === 'title') {
@@ -109,12 +147,14 @@ export class WebContents extends EventEmitter implements Covered {
     } else if (report.kind === 'favicons') this.emit('page-favicon-updated', {}, report.favicons);
     else if (report.kind === 'context-menu')
       this.emit('context-menu', {}, { ...report.params, frame: this.mainFrame });
-    else this.emit(`watcher-${report.kind}`);
+    else if (report.kind === 'key') isKeyKept(this, report.input);
+    else this.signals.emit(report.kind);
   }
 
   /** Opens the line that carries the application's messages; only windows have one. */
   openLine() {
-    this.#line = openLine((message) => void receiveFromPage(this, message));
+    const receive = (message: FromPage) => void receiveFromPage(this, message);
+    this.#line = openLine(receive, () => this.signals.emit('new-document'));
     return this.#line.address;
   }
 
@@ -146,6 +186,11 @@ export class WebContents extends EventEmitter implements Covered {
       goBack: () => this.#navigate((navigation) => navigation.move(-1)),
       goForward: () => this.#navigate((navigation) => navigation.move(1)),
     };
+  }
+
+  /** The page is there, and its first document can be loaded. */
+  async whenReady() {
+    await this.#navigation;
   }
 
   /** Calls that Electron makes without an answer: a page that has gone meanwhile is no failure. */
@@ -219,6 +264,7 @@ export class WebContents extends EventEmitter implements Covered {
 
   markDestroyed() {
     if (!living.delete(this.id)) return;
+    for (const [frameId, contents] of frames) if (contents === this) frames.delete(frameId);
     this.#line?.close();
     this.emit('destroyed');
   }

@@ -3,6 +3,7 @@
 import { getPathForFile } from './filePaths';
 import { ipcRenderer } from './ipcRenderer';
 import './menu';
+import { furnishWebviews } from './webview';
 
 /** The application's preload script, put around this one by the main process. */
 declare const runPreload: (
@@ -12,6 +13,7 @@ declare const runPreload: (
   process: object,
 ) => void;
 declare const platform: string;
+declare const hasWebviews: boolean;
 
 function frozen<Value>(value: Value): Value {
   if (value && typeof value === 'object') Object.values(value).forEach(frozen);
@@ -33,6 +35,7 @@ function require(id: string) {
   throw new Error(`A preload script can only load electron here, not ${id}`);
 }
 
+if (hasWebviews) furnishWebviews();
 const module = { exports: {} };
 runPreload(require, module, module.exports, {
   platform,
