@@ -1,6 +1,5 @@
 import { readFile, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { ResizeFit, Transformer } from '@napi-rs/image';
 import type { WebContents } from 'electron';
 import { dataPath, writeFileAtomic } from './files';
 import { handle, handleFrom } from './ipc';
@@ -22,6 +21,7 @@ interface Picture {
 }
 
 async function convert(file: Buffer): Promise<Picture> {
+  const { ResizeFit, Transformer } = await import('@napi-rs/image');
   const { orientation = 1, ...size } = await new Transformer(file).metadata(true);
   // Cameras store what they see lying on its side, with a note how to turn it.
   const [width, height] = orientation < 5 ? [size.width, size.height] : [size.height, size.width];

@@ -1,4 +1,4 @@
-import { Client, type ServerHostKeyAlgorithm } from 'ssh2';
+import type { Client, ServerHostKeyAlgorithm } from 'ssh2';
 import { checkHostKey, knownKeyTypes } from './known-hosts';
 
 export interface SshTarget {
@@ -29,11 +29,12 @@ const HOST_KEY_ALGORITHMS: Record<string, ServerHostKeyAlgorithm[]> = {
  */
 export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promise<Client> {
   const { host, port, username, password, privateKey } = target;
-  signal?.throwIfAborted();
   // A host has several keys: asked for the known one first, it gives no false alarm with another.
   const known = knownKeyTypes(host, port).flatMap((type) => HOST_KEY_ALGORITHMS[type] ?? []);
 
-  const client = new Client();
+  const { default: ssh } = await import('ssh2');
+  signal?.throwIfAborted();
+  const client = new ssh.Client();
   return new Promise((resolve, reject) => {
     let refusal: Error | undefined;
     const abort = () => {

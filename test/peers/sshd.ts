@@ -8,23 +8,23 @@ import { answers, freePort } from './port';
 export interface SshdOptions {
   /** The place of a server that was stopped, which the new one takes with a host key of its own. */
   port?: number;
-  hostKeyType?: 'ed25519' | 'ecdsa' | 'rsa';
+  hostKeyTypes?: ('ed25519' | 'ecdsa' | 'rsa')[];
 }
 
 /** OpenSSH's server on loopback, with commands and SFTP for this user; `config` is what a credential says of it. */
-export async function startSshd({ port, hostKeyType = 'ed25519' }: SshdOptions = {}) {
+export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-sshd-'));
   const usedPort = port ?? (await freePort());
   const { username } = userInfo();
   const createKey = (name: string, type: string) =>
     execFileSync('ssh-keygen', ['-q', '-t', type, '-N', '', '-f', join(folder, name)]);
-  createKey('host', hostKeyType);
+  for (const type of hostKeyTypes) createKey(`host_${type}`, type);
   createKey('login', 'ed25519');
   writeFileSync(
     join(folder, 'config'),
     [
       `ListenAddress 127.0.0.1:${usedPort}`,
-      `HostKey ${folder}/host`,
+      ...hostKeyTypes.map((type) => `HostKey ${folder}/host_${type}`),
       `AuthorizedKeysFile ${folder}/login.pub`,
       'PidFile none',
       'StrictModes no',
@@ -32,6 +32,7 @@ export async function startSshd({ port, hostKeyType = 'ed25519' }: SshdOptions =
       'PasswordAuthentication no',
       'PermitRootLogin yes',
       'MaxStartups 100',
+      'LogLevel DEBUG',
       'Subsystem sftp internal-sftp',
     ].join('\n'),
   );
@@ -55,6 +56,8 @@ export async function startSshd({ port, hostKeyType = 'ed25519' }: SshdOptions =
       authMethod: 'key',
       privateKey: readFileSync(join(folder, 'login'), 'utf8'),
     },
+    hostKeys: hostKeyTypes.map((type) => join(folder, `host_${type}.pub`)),
+    log: () => readFileSync(join(folder, 'log'), 'utf8'),
     async stop() {
       server.kill('SIGTERM');
       await gone;

@@ -1,0 +1,103 @@
+import { execFileSync } from 'node:child_process';
+import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { createServer, type AddressInfo, type Socket } from 'node:net';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { startSshd, type SshdOptions } from '../../test/peers/sshd';
+import { dataPath } from '../files';
+import { logger } from '../logger';
+import { connectSsh } from './connect';
+import { checkHostKey, knownHostsPath } from './known-hosts';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+type Sshd = Awaited<ReturnType<typeof startSshd>>;
+const servers: Sshd[] = [];
+
+async function start(options?: SshdOptions): Promise<Sshd> {
+  const server = await startSshd(options);
+  servers.push(server);
+  return server;
+}
+
+const login = async ({ config }: Sshd) => (await connectSsh({ ...config, password: '' })).end();
+
+beforeEach(() => logger.init());
+afterEach(async () => {
+  rmSync(dataPath(), { recursive: true });
+  await Promise.all(servers.splice(0).map((server) => server.stop()));
+});
+
+const fingerprint = ({ hostKeys: [file] }: Sshd) =>
+  execFileSync('ssh-keygen', ['-lf', file!], { encoding: 'utf8' }).split(' ')[1]!;
+
+test('a host that shows another key than before gets no credential until its line is removed', async () => {
+  const first = await start();
+  const { port } = first.config;
+  const oldFingerprint = fingerprint(first);
+  await login(first);
+  await login(first);
+  expect(readFileSync(knownHostsPath(), 'utf8').split('\n')).toHaveLength(2);
+  expect(logger.getList().map(({ content }) => content)).toEqual([expect.stringContaining(oldFingerprint)]);
+  await first.stop();
+  servers.pop();
+
+  const second = await start({ port });
+  const refusal = await login(second).catch((error: Error) => error.message);
+  for (const part of [`[127.0.0.1]:${port}`, oldFingerprint, fingerprint(second), '第 1 行'])
+    expect(refusal).toContain(part);
+  expect(second.log()).not.toContain('userauth-request');
+
+  execFileSync('ssh-keygen', ['-R', `[127.0.0.1]:${port}`, '-f', knownHostsPath()], { stdio: 'ignore' });
+  await login(second);
+  expect(second.log()).toContain('userauth-request');
+});
+
+test('a host with several keys is asked for the one it is known by', async () => {
+  const server = await start({ hostKeyTypes: ['ed25519', 'ecdsa'] });
+  const otherKey = readFileSync(server.hostKeys[1]!, 'utf8');
+  await login(server);
+  writeFileSync(knownHostsPath(), `[127.0.0.1]:${server.config.port} ${otherKey}`);
+  await login(server);
+});
+
+test('reads what OpenSSH writes', () => {
+  const key = (name: string) =>
+    Buffer.concat([Buffer.from([0, 0, 0, 11]), Buffer.from(`ssh-ed25519${name}`)]);
+  const line = (hosts: string, name: string) =>
+    `${hosts} ssh-ed25519 ${key(name).toString('base64')} comment\n`;
+  checkHostKey('plain.example', 22, key('plain'));
+  appendFileSync(
+    knownHostsPath(),
+    `\n# a comment\n${line('*.lan,!guest.lan,10.0.0.?', 'lan')}${line('@revoked *', 'lost')}` +
+      line('@cert-authority *', 'authority').trimEnd(),
+  );
+  const known = ['plain.example plain', 'node1.lan lan', 'NODE1.lan lan', '10.0.0.7 lan', 'guest.lan guest'];
+  const refused = ['plain.example other', 'node1.lan other', 'new.example lost', 'guest.lan lan'];
+  const check = (pair: string) => {
+    const [host, name] = pair.split(' ') as [string, string];
+    return () => checkHostKey(host, 22, key(name));
+  };
+  for (const pair of known) expect(check(pair), pair).not.toThrow();
+  for (const pair of refused) expect(check(pair), pair).toThrow();
+
+  execFileSync('ssh-keygen', ['-H', '-f', knownHostsPath()], { stdio: 'ignore' });
+  expect(readFileSync(knownHostsPath(), 'utf8')).not.toContain('plain.example');
+  expect(check('plain.example plain')).not.toThrow();
+  expect(check('plain.example other')).toThrow('第 1 行');
+});
+
+test('a connection can be given up while the host says nothing', async () => {
+  const silent = createServer().listen(0, '127.0.0.1');
+  const connection = once(silent, 'connection');
+  await once(silent, 'listening');
+  const { port } = silent.address() as AddressInfo;
+  const giveUp = new AbortController();
+  const target = { host: '127.0.0.1', port, username: 'root', password: 'x', privateKey: '' };
+  const attempt = connectSsh(target, giveUp.signal);
+  const [socket] = (await connection) as [Socket];
+  giveUp.abort();
+  await expect(attempt).rejects.toThrow('aborted');
+  await once(socket.resume(), 'close');
+  silent.close();
+});

@@ -1,0 +1,90 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startSshd } from '../../test/peers/sshd';
+import { create } from '../credential/store';
+import { database } from '../database';
+import { taskManager } from '../task/manager';
+import { createSshTask } from './task';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let server: Awaited<ReturnType<typeof startSshd>>;
+beforeAll(async () => {
+  [server] = await Promise.all([startSshd(), database.init()]);
+});
+afterAll(() => server.stop());
+
+const start = (command: string) => taskManager.getTask(createSshTask({ ...server.config, command }))!;
+const said = (task: ReturnType<typeof start>) => task.logs.map(({ message }) => message).join('\n');
+const hasEnded = async (task: ReturnType<typeof start>) => {
+  await expect.poll(() => taskManager._abortControllers.has(task.id)).toBe(false);
+  return task;
+};
+
+test('a command runs to its end and its output is the log', async () => {
+  // The first character comes in two pieces; nobody answers the question.
+  const task = start(
+    String.raw`printf '\345\256'; sleep 0.2; printf '\211装'; read answer; echo 没有回答 >&2; exit 3`,
+  );
+  expect(task).toMatchObject({ name: `SSH ${server.config.username}@127.0.0.1`, cancellable: true });
+  await hasEnded(task);
+  expect(task).toMatchObject({ status: 'completed', message: '任务执行完成' });
+  const { username, port } = server.config;
+  expect(said(task)).toBe(
+    `已连接 ${username}@127.0.0.1:${port}\n安装\n[stderr] 没有回答\n\n\n--- 退出码: 3 ---`,
+  );
+});
+
+test('the record of an install command does not hold its private key', async () => {
+  const task = start(`CERT_PEM_B64='cGVt' CERT_KEY_B64='c2VjcmV0' sh -c 'echo "$CERT_KEY_B64"'`);
+  expect(task.data.command).toBe(`CERT_PEM_B64='cGVt' CERT_KEY_B64='***' sh -c 'echo "$CERT_KEY_B64"'`);
+  expect(said(await hasEnded(task))).toContain('c2VjcmV0');
+});
+
+test('a task ends with its connection, cancelled or failed', async () => {
+  const cancelled = start('echo begun; sleep 60');
+  await expect.poll(() => said(cancelled)).toContain('begun');
+  expect(taskManager.cancelTask(cancelled.id)).toBe(true);
+  await expect.poll(() => server.log()).toMatch(/Connection (closed|reset)|disconnect/i);
+  expect(cancelled.status).toBe('cancelled');
+
+  const lost = await hasEnded(start('kill -9 $PPID; sleep 60'));
+  expect(lost).toMatchObject({ status: 'failed', message: '连接在命令结束前断开' });
+  const refused = await hasEnded(
+    taskManager.getTask(createSshTask({ ...server.config, port: 1, command: 'true' }))!,
+  );
+  expect(refused).toMatchObject({ status: 'failed', message: expect.stringContaining('ECONNREFUSED') });
+});
+
+test('a task is only made for a host that can be reached', async () => {
+  const password = { host: 'h', username: 'u', password: 'p' };
+  const credential = (name: string, type: string, config: object, enabled: 0 | 1 = 1) =>
+    create({ name, type, config: JSON.stringify(config), enabled }).id;
+  const fields: [message: string, params: unknown][] = [
+    ['参数 params 必须是对象类型', ['true']],
+    ['缺少参数 command', { ...password, command: '' }],
+    ['参数 command 体积不能超过 64KB', { ...password, command: '中'.repeat(30_000) }],
+    ['参数 name 长度不能超过 200 字符', { ...password, command: 'true', name: 'x'.repeat(201) }],
+    ['缺少 password 或 privateKey', { host: 'h', username: 'u', command: 'true' }],
+    ['参数 port 必须是 1-65535 之间的正整数', { ...password, command: 'true', port: '22' }],
+  ];
+  const stored: [message: string, credentialId: unknown][] = [
+    ['credentialId 必须是正整数', 0],
+    ['凭证 ID 4711 不存在', 4711],
+    ['该凭证类型不支持 SSH 任务执行', credential('文件', 'ssh-sftp', password)],
+    ['该凭证已被禁用', credential('停用', 'ssh', password, 0)],
+    [
+      '凭证「空」配置不完整，缺少：主机地址(host)、用户名(username)、密码(password)',
+      credential('空', 'ssh', {}),
+    ],
+    ['缺少：私钥(privateKey)', credential('钥匙', 'ssh', { ...password, authMethod: 'key' })],
+  ];
+  const before = taskManager.getTasks().length;
+  for (const [message, params] of fields) expect(() => createSshTask(params), message).toThrow(message);
+  for (const [message, credentialId] of stored)
+    expect(() => createSshTask({ credentialId, command: 'true' }), message).toThrow(message);
+  expect(taskManager.getTasks()).toHaveLength(before);
+
+  const credentialId = credential('服务器', 'ssh-terminal', server.config);
+  const task = taskManager.getTask(createSshTask({ credentialId, command: 'echo $((6 * 7))' }))!;
+  expect(said(await hasEnded(task))).toContain('42');
+});
