@@ -77,7 +77,11 @@ export function exchange(
       else reject(error);
     });
     if (body === undefined || typeof body === 'string' || body instanceof Uint8Array) request.end(body);
-    else pipeline(body, request, () => {});
+    else {
+      // The pipeline alone would not say why the body ended.
+      body.on('error', (error) => reply || request.destroy(error));
+      pipeline(body, request, () => {});
+    }
   });
 }
 

@@ -99,6 +99,11 @@ export async function startPeer(
     });
   });
 
+  function disconnect(): void {
+    sockets.clients.forEach((client) => client.terminate());
+    server.closeAllConnections();
+  }
+
   await once(server.listen(port, host), 'listening');
   const taken = (server.address() as AddressInfo).port;
   return {
@@ -110,13 +115,16 @@ export async function startPeer(
     faults,
     tasks,
     root,
-    /** Adds a route that only one test needs. */
-    answer: answers.add,
+    /** Adds a route that only one test needs, or answers one that is there in another way. */
+    answer: answers.replace,
     talk: talks.add,
+    /** How many WebSockets are open. */
+    openSockets: () => sockets.clients.size,
+    /** Cuts every connection, as a lost network does. */
+    disconnect,
     async stop(): Promise<void> {
       tasks.stop();
-      sockets.clients.forEach((client) => client.terminate());
-      server.closeAllConnections();
+      disconnect();
       await new Promise((resolve) => server.close(resolve));
       rmSync(root, { recursive: true, force: true });
     },

@@ -1,0 +1,146 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { smallAuthority } from '../../test/peers/fleet/certificates';
+import { startFleet } from '../../test/peers/fleet/in-process';
+import { startPeer, type FleetPeer } from '../../test/peers/fleet/peer';
+import { database } from '../database';
+import { installIdentity } from '../sync/identity';
+import { toTransportResult } from './forward';
+import { forwardRequest, streamRequest } from './request';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let fleet: Awaited<ReturnType<typeof startFleet>>;
+let node: FleetPeer;
+beforeAll(async () => {
+  fleet = await startFleet();
+  node = await fleet.startNode(1);
+});
+afterAll(() => fleet.stop());
+
+test.each([
+  ['tasks', '/tasks'],
+  ['///tasks?a=1&b=?', '/tasks?a=1&b=?'],
+  ['/containers/甲 乙#1/stats', '/containers/%E7%94%B2%20%E4%B9%99%231/stats'],
+])('asks %s as %s', async (path, asked) => {
+  await forwardRequest(1, { path });
+  expect(node.calls.at(-1)!.path).toBe(asked);
+});
+
+test('sends a body with its type and length, and no header that belongs to the connection', async () => {
+  node.answer('POST /echo', ({ body, request }) => ({ body, headers: request.headers }));
+  const send = async (options: object) =>
+    JSON.parse((await forwardRequest(1, { method: 'POST', path: '/echo', ...options })).body);
+
+  const sent = await send({
+    body: { 名: '值' },
+    headers: { Host: 'elsewhere', 'Content-Length': '1', 'X-A': 'b' },
+  });
+  expect(sent.body).toEqual({ 名: '值' });
+  expect(sent.headers).toMatchObject({
+    host: node.address,
+    'content-type': 'application/json',
+    'content-length': '13',
+    'x-a': 'b',
+  });
+  const empty = await send({ body: '' });
+  expect(empty.headers).toMatchObject({ 'content-length': '0' });
+  expect(empty.headers).not.toHaveProperty('content-type');
+  const typed = await send({
+    body: new Uint8Array([1, 2, 3]),
+    headers: { 'Content-Type': 'application/zip' },
+  });
+  expect(typed.headers).toMatchObject({ 'content-length': '3', 'content-type': 'application/zip' });
+});
+
+test('answers every status; only JSON becomes a value', async () => {
+  node.answer('GET /empty', ({ response }) => response.setHeader('content-type', 'application/json').end());
+  node.faults.set('/version', { missing: true });
+  const old = toTransportResult(await forwardRequest(1, { path: '/version' }));
+  node.faults.clear();
+
+  expect(old).toMatchObject({ status: 404, body: Buffer.from('404 page not found\n').toString('base64') });
+  expect(toTransportResult(await forwardRequest(1, { path: '/empty' }))).toMatchObject({
+    status: 200,
+    body: null,
+  });
+});
+
+test('fails when the connection is cut in the middle, or stays idle too long', async () => {
+  node.faults.set('/log/list', { cut: true });
+  node.faults.set('/tasks', { delay: 1000 });
+  await expect(forwardRequest(1, { path: '/log/list?d=0' })).rejects.toThrow(/^请求节点 1 失败: 连接中断/);
+  await expect(forwardRequest(1, { path: '/tasks', timeout: 50 })).rejects.toThrow('请求节点 1 超时');
+  node.faults.clear();
+  await expect(forwardRequest(2, {})).rejects.toThrow('节点 2 不存在或无地址');
+});
+
+test('a reply too large to become a text fails alone', async () => {
+  node.answer('GET /large', ({ response }) => {
+    response.writeHead(200, { 'content-type': 'application/octet-stream' });
+    const piece = Buffer.alloc(2 ** 24);
+    const more = () => response.destroyed || response.write(piece, more);
+    more();
+  });
+  await expect(forwardRequest(1, { path: '/large' })).rejects.toThrow('应答过大，超过 383 MB');
+  expect((await forwardRequest(1, { path: '/version' })).status).toBe(200);
+});
+
+test('only a GET is repeated when the node has closed the idle connection', async () => {
+  const served = new WeakSet<object>();
+  const asked: string[] = [];
+  const oncePerConnection = ({
+    request,
+  }: {
+    request: { method?: string; socket: { destroy(): unknown } };
+  }) => {
+    asked.push(request.method!);
+    if (served.has(request.socket)) request.socket.destroy();
+    served.add(request.socket);
+    return {};
+  };
+  node.answer('GET /once', oncePerConnection);
+  node.answer('POST /once', oncePerConnection);
+
+  await forwardRequest(1, { path: '/once' });
+  expect((await forwardRequest(1, { path: '/once' })).status).toBe(200);
+  await forwardRequest(1, { method: 'POST', path: '/once' });
+  await expect(forwardRequest(1, { method: 'POST', path: '/once' })).rejects.toThrow('连接中断');
+  expect(asked).toEqual(['GET', 'GET', 'GET', 'POST', 'POST']);
+});
+
+test('streams a reply and ends it when aborted', async () => {
+  let ended = false;
+  node.answer('GET /endless', ({ response }) => {
+    response.write('first');
+    response.on('close', () => (ended = true));
+  });
+  const controller = new AbortController();
+  const { status, stream } = await streamRequest(1, { path: '/endless', signal: controller.signal });
+  expect(status).toBe(200);
+  stream.once('data', () => controller.abort());
+  await expect(stream.toArray()).rejects.toMatchObject({ name: 'AbortError' });
+  await vi.waitFor(() => expect(ended).toBe(true));
+});
+
+test('reaches a node by its IPv6 address', async () => {
+  await fleet.startNode(6, { host: '::1' });
+  expect((await forwardRequest(6, { path: '/version' })).status).toBe(200);
+});
+
+test('talks only to peers with a certificate of its authority for their address, and only with its own', async () => {
+  const foreign = await smallAuthority();
+  const impostor = await startPeer('node', await foreign.serverCertificate('127.0.0.1'));
+  const elsewhere = await startPeer('node', await fleet.serverCertificate('10.0.0.1'));
+  database.insert('nodes', { id: 7, type: '1', address: impostor.address });
+  database.insert('nodes', { id: 8, type: '1', address: elsewhere.address });
+  await expect(forwardRequest(7, {})).rejects.toThrow('对方证书不是本控制台签发的');
+  await expect(forwardRequest(8, {})).rejects.toThrow('对方证书与地址不符');
+
+  // A console with somebody else's certificate that trusts the node all the same.
+  const { cert, key } = foreign.identity;
+  installIdentity({ caCert: fleet.identity.caCert, syncCert: cert, syncKey: key });
+  const before = node.calls.length;
+  await expect(forwardRequest(1, {})).rejects.toThrow('请求节点 1 失败: ');
+  expect(node.calls).toHaveLength(before);
+  await Promise.all([impostor.stop(), elsewhere.stop()]);
+});

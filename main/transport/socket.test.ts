@@ -1,0 +1,92 @@
+import { EventEmitter } from 'node:events';
+import type { WebContents } from 'electron';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { TransportWsEvent } from '@bridge/transport';
+import { startFleet } from '../../test/peers/fleet/in-process';
+import type { FleetPeer } from '../../test/peers/fleet/peer';
+import { dialAgentWs } from './agent-socket';
+import { closeSocket, openSocket, sendToSocket } from './window-sockets';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let fleet: Awaited<ReturnType<typeof startFleet>>;
+let node: FleetPeer;
+beforeAll(async () => {
+  fleet = await startFleet();
+  node = await fleet.startNode(1);
+  node.talk('/echo', (socket) =>
+    socket.on('message', (data, isBinary) => socket.send(data, { binary: isBinary })),
+  );
+  node.talk('/bye', (socket) => socket.close(4001, '空闲过久'));
+});
+afterAll(() => fleet.stop());
+
+/** A window's page that keeps what it is told. */
+function openPage() {
+  const heard: TransportWsEvent[] = [];
+  const page = Object.assign(new EventEmitter(), {
+    isDestroyed: () => false,
+    send: (_channel: string, event: TransportWsEvent) => heard.push(event),
+  });
+  return { page: page as unknown as WebContents, heard };
+}
+
+test('a page talks over a connection that it knows by its first event', async () => {
+  const { page, heard } = openPage();
+  openSocket(page, 1, '//echo?rows=24');
+  const { connId } = heard[0]!;
+  expect(heard).toEqual([{ connId, event: 'created', nodeId: 1, subpath: '//echo?rows=24' }]);
+  sendToSocket(connId, '太早');
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  sendToSocket(connId, '你好');
+  sendToSocket(connId, { type: 'resize' });
+  await vi.waitFor(() => expect(heard).toHaveLength(4));
+  expect(heard.slice(1)).toEqual([
+    { connId, event: 'open' },
+    { connId, event: 'message', data: '你好' },
+    { connId, event: 'message', data: '{"type":"resize"}' },
+  ]);
+  closeSocket(connId);
+  await vi.waitFor(() => expect(node.openSockets()).toBe(0));
+  expect(heard).toHaveLength(4);
+});
+
+test('a page hears why a connection ended', async () => {
+  const { page, heard } = openPage();
+  openSocket(page, 1, '/bye');
+  await vi.waitFor(() =>
+    expect(heard.at(-1)).toMatchObject({ event: 'close', code: 4001, reason: '空闲过久' }),
+  );
+  openSocket(page, 1, '/nothing-here');
+  await vi.waitFor(() => expect(heard.slice(-2).map(({ event }) => event)).toEqual(['error', 'close']));
+  openSocket(page, 99, '/echo');
+  openSocket(page, 'x', '/echo');
+  expect(heard.at(-1)!.event).toBe('close');
+});
+
+test('the connections of a page go with it', async () => {
+  const { page } = openPage();
+  const { page: other } = openPage();
+  for (const owner of [page, page, page, other]) openSocket(owner, 1, '/echo');
+  await vi.waitFor(() => expect(node.openSockets()).toBe(4));
+  page.emit('destroyed');
+  await vi.waitFor(() => expect(node.openSockets()).toBe(1));
+  other.emit('render-process-gone');
+  await vi.waitFor(() => expect(node.openSockets()).toBe(0));
+});
+
+test('bytes written before the socket opens arrive first, in their order', async () => {
+  const socket = dialAgentWs(1, 'echo');
+  const heard: Buffer[] = [];
+  socket.on('data', (bytes) => heard.push(bytes));
+  socket.on('connect', () => socket.write(Buffer.from([3])));
+  socket.write(Buffer.from([1]));
+  socket.write(Buffer.from([2]));
+  await vi.waitFor(() => expect(Buffer.concat(heard)).toEqual(Buffer.from([1, 2, 3])));
+
+  const closed = vi.fn();
+  socket.on('close', closed);
+  socket.destroy();
+  await vi.waitFor(() => expect(node.openSockets()).toBe(0));
+  expect(closed).not.toHaveBeenCalled();
+});
