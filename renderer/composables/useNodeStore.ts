@@ -45,6 +45,13 @@ export function groupByType(nodes: readonly NodeOption[], otherLabel: string) {
     }));
 }
 
+/** Nodes as a group of an `el-select-v2`, which wants its groups, too, to have a value each. */
+export const optionGroup = (label: string, nodes: readonly NodeOption[]) => ({
+  label,
+  value: `group ${label}`,
+  options: nodes.map((node) => ({ value: node.id, label: node.name })),
+});
+
 const storageKey = (typeKey: string) => `selected_node_id_type_${typeKey}`;
 
 /** The window's node list, read once, and the node last chosen for each set of node types. */
