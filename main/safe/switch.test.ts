@@ -40,7 +40,7 @@ function readSecrets({ database, dec }: Program): (string | null)[] {
     ...column('certificates', 'key'),
     ...column('service_credentials', 'password'),
     ...configs,
-  ].map((stored) => stored && dec(stored as string));
+  ].map((stored) => (typeof stored === 'string' && stored ? dec(stored) : null));
 }
 
 const failToWrite = ({ database }: Program) =>
@@ -70,7 +70,7 @@ afterEach(() => vi.restoreAllMocks());
 test('seals every secret, leaves none of them in the file, and opens them again', async () => {
   const program = await start();
   const before = readSecrets(program);
-  expect(before.slice(0, 6)).toEqual(SECRETS);
+  expect(before.slice(0, 6)).toEqual(SECRETS.map((secret) => secret || null));
   const steps: [number, string?][] = [];
   await program.enable((...step) => steps.push(step));
   expect(steps).toEqual([

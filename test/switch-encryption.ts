@@ -1,0 +1,45 @@
+import fs from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import { database } from '../main/database';
+import { checkStatus } from '../main/safe/master-key';
+import { dec, enc } from '../main/safe/secrets';
+import { disableEncryption, enableEncryption } from '../main/safe/switch';
+
+/** Says whether encryption is on and the secrets are readable, then switches it, and dies on the way when asked to. */
+const { CHANGE, DIES_AT } = process.env;
+const PASSWORD = 'recovery';
+const SECRETS = 300;
+const secret = (number: number) => `{"password":"secret ${number}"}`;
+const ignore = () => {};
+
+function dieBeforeFileOperation(number: number): void {
+  let count = 0;
+  for (const name of ['openSync', 'writeSync', 'fsyncSync', 'closeSync', 'renameSync'] as const) {
+    const operation = fs[name] as (...args: unknown[]) => unknown;
+    Object.assign(fs, {
+      [name]: (...args: unknown[]) => {
+        if (++count === number) process.kill(process.pid, 'SIGKILL');
+        return operation(...args);
+      },
+    });
+  }
+  syncBuiltinESMExports();
+}
+
+await database.init();
+if (!database.findAll('credentials').length) {
+  const times = { createdAt: '', updatedAt: '' };
+  const config = (number: number) => ({ name: '', type: 'ssh', config: enc(secret(number)), ...times });
+  database.batchInsert(
+    'credentials',
+    Array.from({ length: SECRETS }, (_, number) => config(number)),
+  );
+}
+const status = checkStatus();
+const stored = database.findAll<{ config: string }>('credentials').map(({ config }) => dec(config));
+const readable = stored.filter((config, number) => config === secret(number)).length;
+console.log(`${status === null ? 'off' : status ? 'on' : 'locked'}, ${readable} of ${SECRETS} readable`);
+
+dieBeforeFileOperation(Number(DIES_AT));
+if (CHANGE === 'enable') await enableEncryption(PASSWORD, ignore, ignore);
+if (CHANGE === 'device' || CHANGE === 'password') await disableEncryption(CHANGE, PASSWORD, ignore, ignore);
