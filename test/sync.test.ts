@@ -1,0 +1,105 @@
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openApp, type App } from './app';
+import { startWebdav } from './peers/webdav';
+
+const PASSWORD = 'correct horse';
+
+let storage: Awaited<ReturnType<typeof startWebdav>>;
+let primary: App;
+let replica: App;
+
+const nodesOf = ({ page }: App) =>
+  page.evaluate(async () => (await api.nodeList()).map(({ address, remark }) => `${remark} ${address}`));
+
+/** Sees the banner and the settings page as an operator does. */
+const says = ({ page }: App, text: string | RegExp) => page.getByText(text).first().waitFor();
+
+const press = ({ page }: App, name: string) =>
+  page.getByRole('button', { name, exact: true }).first().click();
+
+const openSettings = (app: App) => press(app, '设置');
+
+beforeAll(async () => {
+  storage = await startWebdav();
+  [primary, replica] = await Promise.all([openApp(), openApp()]);
+});
+afterAll(async () => {
+  await Promise.all([primary?.close(), replica?.close()]);
+  await storage?.stop();
+});
+
+test('a second desktop follows the first through a WebDAV folder', async () => {
+  const { page } = primary;
+  await page.evaluate(async (config) => {
+    await api.credentialCreate({ name: '中转', type: 'webdav', config });
+    await api.nodeAdd({ id: 1, type: '1', address: '10.0.0.1:3008', remark: '北京' });
+  }, storage.config);
+
+  await openSettings(primary);
+  await page.getByText('选择凭证').click();
+  await page.getByRole('option', { name: '中转（WEBDAV）' }).click();
+  await press(primary, '开启同步');
+  await says(primary, '主端同步已开启（上传 1 个节点，seq=1）');
+  await says(primary, /上次上传 .* · 上传成功 · seq 1/);
+
+  const bundle = join(primary.profile, 'kvr-sync.dat');
+  await press(primary, '导出协同文件');
+  await page.getByPlaceholder('导出口令').fill('letters');
+  await press(primary, '下一步');
+  await says(primary, '口令长度至少 8 位');
+  await page.getByPlaceholder('导出口令').fill(PASSWORD);
+  primary.answerDialogs(bundle);
+  await press(primary, '下一步');
+  await says(primary, `协同文件已导出：${bundle}`);
+  await press(primary, '知道了');
+
+  await replica.page.evaluate(() =>
+    api.nodeAdd({ id: 9, type: '1', address: '10.0.0.9:3008', remark: '旧' }),
+  );
+  await openSettings(replica);
+  await press(replica, '导入协同文件');
+  await replica.page.getByPlaceholder('导出口令').fill(PASSWORD);
+  replica.answerDialogs(bundle);
+  await press(replica, '选择文件');
+  await says(replica, '导入将覆盖本机现有的 1 条节点记录（原有数据不可恢复）。是否继续？');
+  await press(replica, '覆盖并导入');
+  await says(replica, '导入完成（1 个节点），建议重启应用使模式完全生效');
+  await says(replica, '多端协同 · 副本端模式');
+  expect(await nodesOf(replica)).toEqual(['北京 10.0.0.1:3008']);
+
+  // The primary publishes a change by itself, a few seconds later.
+  await page.evaluate(() => api.nodeUpdate({ id: 1, field: 'remark', value: '上海' }));
+  await expect
+    .poll(
+      async () => {
+        await press(replica, '立即同步');
+        return nodesOf(replica);
+      },
+      { timeout: 15_000, interval: 500 },
+    )
+    .toEqual(['上海 10.0.0.1:3008']);
+  await expect(
+    replica.page.evaluate(() => api.nodeAdd({ id: 2, type: '1', address: '10.0.0.2:3008' })),
+  ).rejects.toThrow('副本端模式下不支持此操作，请在主端执行');
+});
+
+test('a new authority waits for the word of the operator of the replica', async () => {
+  await primary.page.evaluate(async () => {
+    await api.nodeRegenCA();
+    await api.syncTriggerNow();
+  });
+  await press(replica, '立即同步');
+  await press(replica, '确认 CA 变更');
+  await press(replica, '确认应用');
+  await says(replica, '已应用新数据');
+  await replica.page.getByRole('button', { name: '确认 CA 变更' }).waitFor({ state: 'detached' });
+});
+
+test('leaving with deletion says when the storage refuses', async () => {
+  await storage.stop();
+  await press(primary, '关闭并删除云端');
+  await press(primary, '确定');
+  await says(primary, /已退出多端协同，但云端数据未删除：读取云端失败/);
+  await says(primary, '独立模式');
+});
