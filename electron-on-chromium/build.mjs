@@ -1,22 +1,23 @@
 // node electron-on-chromium/build.mjs
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build } from 'rolldown';
 
 const here = (path) => fileURLToPath(new URL(path, import.meta.url));
-const output = (file, format) => ({
-  file: here(`../out/electron-on-chromium/${file}`),
-  format,
-  minify: false,
-});
+const folder = here('../out/electron-on-chromium');
 
+/** Puts each file in its place at once, since an application may be starting from there. */
+async function bundle(entry, file, format, options) {
+  const { output } = await build({ input: here(entry), write: false, output: { format }, ...options });
+  const draft = `${folder}/${file}.${process.pid}`;
+  writeFileSync(draft, output[0].code);
+  renameSync(draft, `${folder}/${file}`);
+}
+
+mkdirSync(folder, { recursive: true });
 await Promise.all([
-  build({
-    input: here('electron.ts'),
-    platform: 'node',
-    external: ['ws', '@napi-rs/image'],
-    output: output('electron.mjs', 'esm'),
-  }),
+  bundle('electron.ts', 'electron.mjs', 'esm', { platform: 'node', external: ['ws', '@napi-rs/image'] }),
   ...['preload', 'watcher', 'keyWatcher'].map((name) =>
-    build({ input: here(`page/${name}.ts`), platform: 'browser', output: output(`${name}.js`, 'iife') }),
+    bundle(`page/${name}.ts`, `${name}.js`, 'iife', { platform: 'browser' }),
   ),
 ]);

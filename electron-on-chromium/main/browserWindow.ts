@@ -105,9 +105,6 @@ export class BrowserWindow extends EventEmitter implements Covered {
     })()`;
     if (!browser.headless) this.#frame.setBounds({});
     await Promise.all([
-      // Else the script below would run only with the page's first own one, when its security policy already forbids
-      // the line to the main process.
-      devtools.send('Runtime.enable'),
       devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }),
       this.webContents.session.context(),
       // Without a screen no window has the focus; each page then behaves as if it had it.

@@ -125,6 +125,9 @@ export class WebContents extends EventEmitter implements Covered {
     devtools.on('Page.frameDetached', ({ frameId }) => frames.delete(frameId));
     if (process.env.ELECTRON_ENABLE_LOGGING) await writeConsole(devtools);
     await Promise.all([
+      // Else scripts for new documents wait until the page runs one itself. By then its security policy would already
+      // forbid the line to the main process.
+      devtools.send('Runtime.enable'),
       decideCertificates(this, devtools),
       devtools.send('Runtime.addBinding', { name: 'reportToMain', executionContextName: WATCHERS_WORLD }),
       devtools.send('Page.addScriptToEvaluateOnNewDocument', {
