@@ -2,8 +2,14 @@ import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFi
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import type { Api } from '@bridge/api';
 import type { LogEntry } from '@bridge/logger';
 import { launch } from './launch.mjs';
+
+declare global {
+  /** For functions that a page evaluates. */
+  const api: Api;
+}
 
 export interface OpenAppOptions {
   /** A folder that stays, for a second start on the same data; by default a new one that goes with the application. */
