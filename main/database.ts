@@ -65,6 +65,8 @@ export class Database {
   db: Engine | null = null;
   dbPath = '';
   _initialized = false;
+  /** Grows with every change: what was read at another revision may be out of date. */
+  revision = 0;
   private sql: SqlJsStatic | null = null;
 
   async init(): Promise<void> {
@@ -87,6 +89,7 @@ export class Database {
   }
 
   _persist(): void {
+    this.revision++;
     const temporary = `${this.dbPath}.${process.pid}.tmp`;
     const image = this.engine().export();
     const file = openSync(temporary, 'w');

@@ -13,8 +13,19 @@ export interface CertExpiry {
   shouldRenew: boolean;
 }
 
+/** The last certificate asked for. Every request to a node asks, and parsing one takes longer than the request. */
+let latest = { pem: '', validFrom: '', validTo: '' };
+
+function validityOf(pem: string) {
+  if (latest.pem !== pem) {
+    const { validFrom, validTo } = new X509Certificate(pem);
+    latest = { pem, validFrom, validTo };
+  }
+  return latest;
+}
+
 export function getCertExpiry(pem: string): CertExpiry {
-  const { validFrom, validTo } = new X509Certificate(pem);
+  const { validFrom, validTo } = validityOf(pem);
   const notAfter = new Date(validTo);
   const remainingHours = (notAfter.getTime() - Date.now()) / HOUR;
   return {

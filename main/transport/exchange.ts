@@ -26,6 +26,8 @@ export class IdleTooLong extends Error {}
 
 /** Keeps connections apart by address and identity: who renews a certificate gets new ones. */
 const connections = new Agent({ keepAlive: true, timeout: 30_000 });
+// The end of a certificate is its signature. The usual name holds all PEM texts and takes a quarter of a request's time.
+connections.getName = ({ host, port, cert } = {}) => `${host}:${port}:${String(cert).slice(-90)}`;
 
 export const tlsOf = ({ key, cert, caCert }: ClientCertBundle) => ({
   key,
