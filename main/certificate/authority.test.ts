@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-function pemFile(name: string, content: string): string {
+function writtenFile(name: string, content: string): string {
   writeFileSync(dataPath(name), content);
   return dataPath(name);
 }
@@ -39,9 +39,9 @@ function contentOf(pem: string): string[] {
 test('issues certificates that hold for their purpose and host', async () => {
   const { database, getClientCert, getNodeCert, signServerCert } = await start();
   const { caCert, cert, key } = await getClientCert();
-  const ca = pemFile('ca.pem', caCert);
+  const ca = writtenFile('ca.pem', caCert);
   const verify = (pem: string, ...options: string[]) =>
-    execFileSync('openssl', ['verify', '-CAfile', ca, ...options, pemFile('leaf.pem', pem)], {
+    execFileSync('openssl', ['verify', '-CAfile', ca, ...options, writtenFile('leaf.pem', pem)], {
       stdio: 'pipe',
     });
 
@@ -116,8 +116,10 @@ test('an authority that cannot be written down is never used', async () => {
 test('takes over the authority of earlier versions, and makes no other while it cannot be read', async () => {
   const folder = dataPath('ca');
   mkdirSync(folder, { recursive: true });
-  const options = '-x509 -newkey rsa:2048 -noenc -days 9 -keyout ca.key -out away.crt'.split(' ');
-  execFileSync('openssl', ['req', ...options, '-subj', '/CN=KVR Root CA/O=KVR System'], {
+  // Its name is another kind of text than in certificates of today.
+  const config = writtenFile('req.cnf', '[req]\ndistinguished_name = name\nstring_mask = nombstr\n[name]\n');
+  const options = '-x509 -newkey rsa:2048 -noenc -days 9 -keyout ca.key -out away.crt -config'.split(' ');
+  execFileSync('openssl', ['req', ...options, config, '-subj', '/CN=KVR Root CA/O=KVR System'], {
     cwd: folder,
     stdio: 'pipe',
   });
@@ -128,8 +130,10 @@ test('takes over the authority of earlier versions, and makes no other while it 
   renameSync(join(folder, 'away.crt'), join(folder, 'ca.crt'));
   const { ca, client } = await (await start()).ensureCA();
   expect(new X509Certificate(client.cert).verify(new X509Certificate(ca.cert).publicKey)).toBe(true);
-  // Some peers compare names byte by byte, and this one is written as another kind of text than ours.
-  expect(new X509Certificate(client.cert).raw.includes('\x0c\x0bKVR Root CA')).toBe(true);
+  // Some peers compare the issuer with the authority's name byte by byte.
+  const printable = '\x13\x0bKVR Root CA';
+  expect(new X509Certificate(ca.cert).raw.includes(printable)).toBe(true);
+  expect(new X509Certificate(client.cert).raw.includes(printable)).toBe(true);
   expect(readdirSync(folder)).toEqual([]);
 });
 
