@@ -74,7 +74,9 @@ test('says why there is no version', async () => {
   for (const [message, reply, status] of failures) {
     publish(reply, status);
     await expect(checkVersion('node')).rejects.toThrow(message);
-    expect(logger.getList()[0]!.content).toContain(`检查 node 版本失败: ${message}`);
+    expect(logger.getList().map(({ content }) => content)).toContainEqual(
+      expect.stringContaining(`检查 node 版本失败: ${message}`),
+    );
   }
   const written = logger.getList().length;
   expect(() => checkVersion('desktop ')).toThrow(

@@ -31,21 +31,20 @@ function parseReply(body: string): unknown {
 export function fetchJson(address: string | URL): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const unreachable = (error: unknown) => reject(new Error(`网络请求失败: ${messageOf(error)}`));
-    const request = get(address, { timeout: IDLE_LIMIT_MS }, (reply) => {
-      if (reply.statusCode === 200) {
-        text(reply)
-          .then((body) => resolve(parseReply(body)), unreachable)
-          .catch(reject);
-      } else {
-        reply.resume();
-        reject(new Error(`请求失败，HTTP ${reply.statusCode}`));
-      }
+    const request = get(address, (reply) => {
+      reply.on('data', () => idle.refresh());
+      if (reply.statusCode !== 200) return reject(new Error(`请求失败，HTTP ${reply.statusCode}`));
+      text(reply)
+        .then((body) => resolve(parseReply(body)), unreachable)
+        .catch(reject);
     });
-    request.on('error', unreachable);
-    request.on('timeout', () => {
+    // The socket's own limit would wait twice as long for a host that never begins to speak TLS.
+    const idle = setTimeout(() => {
       reject(new Error('请求超时'));
       request.destroy();
-    });
+    }, IDLE_LIMIT_MS);
+    request.on('close', () => clearTimeout(idle));
+    request.on('error', unreachable);
   });
 }
 
