@@ -27,6 +27,7 @@ export async function openApp(options: OpenAppOptions = {}) {
   const dialogAnswers = join(profile, 'dialog-answers');
   const settingsFile = join(profile, 'settings.json');
   writeFileSync(dialogAnswers, '');
+  writeFileSync(join(profile, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${join(profile, 'downloads')}"\n`);
   writeFileSync(settingsFile, JSON.stringify(options.settings ?? {}));
 
   const { child, exited, browser } = await launch(
@@ -36,7 +37,6 @@ export async function openApp(options: OpenAppOptions = {}) {
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
       XDG_CONFIG_HOME: profile,
-      XDG_DOWNLOAD_DIR: join(profile, 'downloads'),
       SHELL_DIALOG_ANSWERS: dialogAnswers,
       KIVORAN_SETTINGS: settingsFile,
       ...options.env,
