@@ -12,6 +12,7 @@ export function defaultLineOptions(): LineOptions {
   return {
     responsive: true,
     maintainAspectRatio: false,
+    font: { family: themed('--sans') },
     plugins: {
       legend: {
         display: true,
