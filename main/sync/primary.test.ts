@@ -5,9 +5,10 @@ import { database } from '../database';
 import { disableSync, enablePrimary, resetKeypair } from './engine';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';
+import { getStatus } from './status';
 import { getKeypair, getState, noteState, purgeReplicaData } from './store';
 import { deleteRemote, getRemote, putRemote } from './target';
-import { runPrimaryCycle, uploadNow } from './upload';
+import { requestUpload, runPrimaryCycle, startPrimary, uploadNow } from './upload';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 vi.mock('../certificate/key-pair', async (original) => {
@@ -31,6 +32,10 @@ beforeAll(async () => {
   s3 = await startS3();
   await database.init();
   database.insert('nodes', { id: 3, type: '1', address: '10.0.0.3:3008' });
+  // The first timed upload would come in between.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  startPrimary();
+  vi.useRealTimers();
   credentialId = create({ name: '中转', type: 's3', config: JSON.stringify(s3.config), enabled: 1 }).id;
 });
 afterAll(async () => {
@@ -71,6 +76,20 @@ test('changes during an upload are published once, right after it', async () => 
   await vi.waitFor(() => expect(getState().seq).toBe(3));
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(getState().seq).toBe(3);
+});
+
+test('a burst of changes gives one upload, 3 s after the last of them', async () => {
+  await enable();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  requestUpload('节点新增');
+  vi.advanceTimersByTime(2000);
+  requestUpload('节点更新');
+  vi.advanceTimersByTime(2999);
+  expect(getStatus().phase).toBe('idle');
+  vi.advanceTimersByTime(1);
+  expect(getStatus().phase).toBe('uploading');
+  vi.useRealTimers();
+  await vi.waitFor(() => expect(getState().seq).toBe(2));
 });
 
 test("leaves somebody else's object alone", async () => {

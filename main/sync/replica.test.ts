@@ -51,6 +51,10 @@ const bundle = (content: SyncPayload, { publicKey, privateKey } = primary): Sync
 beforeAll(async () => {
   s3 = await startS3();
   await database.init();
+  // The first timed fetch would come in between.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await importReplicaBundle(bundle(payload(1, [])));
+  vi.useRealTimers();
 });
 afterAll(async () => {
   database.close();

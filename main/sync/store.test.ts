@@ -1,0 +1,76 @@
+import { X509Certificate } from 'node:crypto';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { HOUR } from '../certificate/expiry';
+import { issueCertificate, type KeyAndCertificate } from '../certificate/issue';
+import { database } from '../database';
+import { ensureSyncCert, issueSyncClientCert } from './certificate';
+import { fingerprintPem } from './key-pair';
+import { clampValidityDays, getSyncCert, saveSettings, setSyncCert } from './store';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+vi.mock('../certificate/key-pair', () => import('../../test/short-key-pairs'));
+
+let ca: KeyAndCertificate;
+const hoursFromNow = (hours: number) => new Date(Date.now() + hours * HOUR);
+const newAuthority = () =>
+  issueCertificate({
+    purpose: 'authority',
+    commonName: 'KVR Root CA',
+    notBefore: hoursFromNow(-1),
+    notAfter: hoursFromNow(9999),
+  });
+
+beforeAll(async () => {
+  await database.init();
+  ca = await newAuthority();
+});
+afterAll(() => database.close());
+
+test('a validity is a whole number of days within bounds', () => {
+  expect([0, -5, 2.5, 'x', undefined, '30', 365].map(clampValidityDays)).toEqual([7, 7, 7, 7, 7, 30, 90]);
+});
+
+test('settings are stored as they will be used', () => {
+  expect(saveSettings({ credentialId: '3', path: ' kvr/master.dat ' })).toEqual({
+    credentialId: 3,
+    path: 'kvr/master.dat',
+    validityDays: 7,
+  });
+  expect(() => saveSettings({ credentialId: 0, path: 'a' })).toThrow('缺少参数 credentialId');
+  expect(() => saveSettings({ credentialId: 3, path: 'a b' })).toThrow('云端路径仅允许字母');
+  expect(() => saveSettings({ credentialId: 3, path: '/a' })).toThrow('云端路径不能以 / 开头');
+});
+
+test('replicas present a client certificate of the authority', async () => {
+  const { cert } = await issueSyncClientCert(ca, 30);
+  const certificate = new X509Certificate(cert);
+  expect(certificate.subject).toBe('CN=KVR Controller');
+  expect(certificate.keyUsage).toEqual(['1.3.6.1.5.5.7.3.2']);
+  expect(certificate.verify(new X509Certificate(ca.cert).publicKey)).toBe(true);
+  expect(Math.round((Date.parse(certificate.validTo) - Date.now()) / HOUR)).toBe(720);
+});
+
+test.each([
+  [7, 48.1, true],
+  [7, 47.9, false],
+  [30, 144.1, true],
+  [30, 143.9, false],
+])('a certificate for %i days with %f hours left: kept is %s', async (days, hours, kept) => {
+  const issued = await issueCertificate({
+    purpose: 'client',
+    commonName: 'KVR Controller',
+    notBefore: hoursFromNow(-1),
+    notAfter: hoursFromNow(hours),
+    issuer: ca,
+  });
+  setSyncCert({ ...issued, issuedAt: '', days, caFp: fingerprintPem(ca.cert) });
+  const current = await ensureSyncCert(ca, 7);
+  expect(current.cert === issued.cert).toBe(kept);
+  expect(getSyncCert()).toEqual(current);
+});
+
+test('a new authority issues a new certificate', async () => {
+  const before = await ensureSyncCert(ca, 90);
+  const after = await ensureSyncCert(await newAuthority(), 90);
+  expect(after.caFp).not.toBe(before.caFp);
+});
