@@ -1,0 +1,106 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { app } from 'electron';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startFleet } from '../../test/peers/fleet/in-process';
+import type { FleetPeer } from '../../test/peers/fleet/peer';
+import { taskManager } from '../task/manager';
+import { batchDeployConfig, normalizeNodeIds } from './batch-deployment';
+import { l2Request } from './channel';
+import { uploadContent } from './content-upload';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let fleet: Awaited<ReturnType<typeof startFleet>>;
+let master: FleetPeer;
+let nodes: FleetPeer[];
+beforeAll(async () => {
+  fleet = await startFleet();
+  nodes = [await fleet.startNode(3), await fleet.startNode(7)];
+});
+afterAll(() => fleet.stop());
+
+async function outcome(taskId: string) {
+  const task = taskManager.getTask(taskId)!;
+  await vi.waitFor(() => expect(task.status).not.toBe('running'), 5000);
+  const { status, message, logs } = task;
+  return { status, message, logs: logs.map((entry) => entry.message) };
+}
+
+test('nothing reaches an L2 master that nobody has named', async () => {
+  await expect(l2Request({})).rejects.toThrow('未配置 L2 主控，请先在设置中配置');
+  await expect(uploadContent({ siteId: 1, filePath: '/a.zip' })).rejects.toThrow('未配置 L2 主控');
+  expect(() => batchDeployConfig({ nodeIds: [3] })).toThrow('未配置 L2 主控，请先在设置中配置');
+  master = await fleet.startL2();
+  expect((await l2Request({ path: '/version' })).status).toBe(200);
+});
+
+test('takes every valid node id once', () => {
+  expect(normalizeNodeIds([3, '3', 0, -1, 'x', 7])).toEqual([3, 7]);
+  expect(() => normalizeNodeIds('3')).toThrow('参数 nodeIds 必须是数组');
+  expect(() => normalizeNodeIds([])).toThrow('参数 nodeIds 不能为空');
+  expect(() => normalizeNodeIds(Array(501).fill(3))).toThrow('参数 nodeIds 数量不能超过 500');
+  expect(() => normalizeNodeIds(['x'])).toThrow('参数 nodeIds 中没有有效的节点 ID');
+});
+
+test('nodes learn one after the other where to report; a failed one stops nobody', async () => {
+  const taskId = batchDeployConfig({ nodeIds: [3, 5, 7] });
+  expect(() => batchDeployConfig({ nodeIds: [3] })).toThrow(`（${taskId.slice(0, 8)}）`);
+  const { status, logs } = await outcome(taskId);
+  expect(status).toBe('completed');
+  expect(logs).toEqual([
+    '开始批量下发，共 3 个节点',
+    '[1/3] 节点 3 (新增) ✓ 成功',
+    '[2/3] 节点 5 ✗ 探活失败: 节点 5 不存在或无地址',
+    '[3/3] 节点 7 (新增) ✓ 成功',
+    '──── 汇总 ────',
+    '成功 2 个，失败 1 个（共 3）',
+    '失败节点: 5(探活失败: 节点 5 不存在或无地址)',
+  ]);
+  expect(nodes[1]!.calls.at(-1)).toMatchObject({
+    method: 'PUT',
+    body: { host: '127.0.0.1', port: master.port, node_id: '7', agent_key: expect.any(String) },
+  });
+
+  master.faults.set('/key/generate', { refuse: '密钥已满' });
+  const { logs: second } = await outcome(batchDeployConfig({ nodeIds: [3] }));
+  master.faults.clear();
+  expect(second).toContain('[1/1] 节点 3 ✗ 密钥已满');
+});
+
+test('a cancelled batch ends after the node it is at', async () => {
+  nodes[0]!.faults.set('/l2/config', { delay: 200 });
+  const taskId = batchDeployConfig({ nodeIds: [3, 7] });
+  taskManager.cancelTask(taskId);
+  await vi.waitFor(() =>
+    expect(taskManager.getTask(taskId)!.logs.at(-1)!.message).toBe('未处理 1 个（用户取消）'),
+  );
+  expect(taskManager.getTask(taskId)!.status).toBe('cancelled');
+  nodes[0]!.faults.clear();
+});
+
+test('a site gets the content of a zip file, or the task says why not', async () => {
+  const filePath = join(app.getPath('userData'), 'site.zip');
+  writeFileSync(filePath, `PK${'x'.repeat(1_500_000)}`);
+  const upload = async () => outcome(await uploadContent({ siteId: 4, filePath }));
+
+  expect(await upload()).toMatchObject({
+    status: 'completed',
+    logs: ['文件大小: 1.43MB', 'L2 返回: 上传成功'],
+  });
+  expect(master.calls.at(-1)).toMatchObject({
+    method: 'PUT',
+    path: '/caddy/sites/4/content',
+    headers: { 'content-type': 'application/zip', 'content-length': '1500002' },
+  });
+
+  master.faults.set('/caddy', { refuse: '站点不存在' });
+  expect(await upload()).toMatchObject({ status: 'failed', message: '站点不存在' });
+  master.faults.set('/caddy', { missing: true });
+  expect(await upload()).toMatchObject({
+    status: 'failed',
+    message: 'L2 返回 HTTP 404: 404 page not found\n',
+  });
+  master.faults.clear();
+  await expect(uploadContent({ siteId: 4, filePath: '/nowhere.zip' })).rejects.toThrow('ENOENT');
+});
