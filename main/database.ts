@@ -145,6 +145,8 @@ export class Database {
   runBatch(work: (engine: Engine) => void, { erase = false } = {}): void {
     const engine = this.engine();
     const before = engine.export();
+    // The engine's file lies in memory: swapping pages and a journal beside it would only cost time.
+    engine.run('PRAGMA cache_size = -64000; PRAGMA journal_mode = MEMORY');
     engine.run('BEGIN TRANSACTION');
     try {
       work(engine);
