@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'electron-vite';
+import { licensePackages } from './scripts/license-packages';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const bridge = { '@bridge': here('bridge') };
@@ -23,7 +24,10 @@ export default defineConfig({
   },
   renderer: {
     root: here('renderer'),
-    plugins: [vue({ template: { compilerOptions: { isCustomElement: (tag) => tag === 'webview' } } })],
+    plugins: [
+      vue({ template: { compilerOptions: { isCustomElement: (tag) => tag === 'webview' } } }),
+      licensePackages(),
+    ],
     resolve: { alias: { ...bridge, '@': here('renderer') } },
     build: { rollupOptions: { input: here('renderer/index.html') }, chunkSizeWarningLimit: 2000 },
   },

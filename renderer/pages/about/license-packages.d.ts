@@ -1,0 +1,4 @@
+/** Written by the build. */
+declare module 'virtual:license-packages' {
+  export const licensePackages: import('../../../scripts/license-packages').LicensePackage[];
+}
