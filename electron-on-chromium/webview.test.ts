@@ -24,6 +24,8 @@ const serve: RequestListener = (request, response) => {
   response.setHeader('content-type', 'text/html; charset=utf-8');
   if (path === '/icon.png') response.writeHead(404).end();
   else if (path === '/cookies') response.end(`<title>${request.headers.cookie ?? 'none'}</title>`);
+  else if (path === '/counting')
+    response.end('<p>0</p><script>setInterval(() => document.querySelector("p").textContent++, 20)</script>');
   else if (path === '/second') response.end('<title>第二页</title>');
   else if (path.startsWith('/file')) {
     response.setHeader('content-disposition', 'attachment; filename="data.bin"');
@@ -149,6 +151,41 @@ test('what a web view shows is drawn in the window', async () => {
       return [...canvas.getContext('2d').getImageData(canvas.width - 5, canvas.height - 5, 1, 1).data];
     })()`);
   await expect.poll(colour).toEqual([0, 0, 0, 255]);
+});
+
+test('a view that cannot be seen is drawn again when it can', async () => {
+  await openView(`${site}/counting`);
+  const framesIn = (milliseconds: number) =>
+    sample.page.evaluate<number>(`new Promise((resolve) => {
+      const draw = CanvasRenderingContext2D.prototype.drawImage;
+      let frames = 0;
+      CanvasRenderingContext2D.prototype.drawImage = function (...picture) {
+        frames++;
+        draw.apply(this, picture);
+      };
+      setTimeout(() => {
+        CanvasRenderingContext2D.prototype.drawImage = draw;
+        resolve(frames);
+      }, ${milliseconds});
+    })`);
+  const show = (visibility: string) =>
+    sample.page.evaluate(`document.querySelector('#views').style.visibility = '${visibility}'`);
+  await expect.poll(() => framesIn(200)).toBeGreaterThan(0);
+  await show('hidden');
+  await expect.poll(() => framesIn(200)).toBe(0);
+  await show('visible');
+  await expect.poll(() => framesIn(200)).toBeGreaterThan(0);
+});
+
+test('a page that cannot be reached tells why, once', async () => {
+  const gone = createWebServer();
+  const port = await listen(gone);
+  await new Promise((resolve) => gone.close(resolve));
+  await openView(`http://127.0.0.1:${port}/`);
+  const told = await sample.page.evaluate<[string, string][]>('told');
+  expect(told.filter(([name]) => name === 'did-fail-load')).toEqual([
+    ['did-fail-load', 'ERR_CONNECTION_REFUSED'],
+  ]);
 });
 
 test('the session has cookies of its own and grants what the application grants', async () => {

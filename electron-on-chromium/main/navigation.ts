@@ -22,6 +22,8 @@ const ERROR_CODES: Record<string, number> = {
 };
 const ABORTED = 'ERR_ABORTED';
 const REQUESTED_SCHEMES = new Set(['http:', 'https:', 'file:', 'about:', 'data:', 'blob:', 'javascript:']);
+/** From the protocol's word for a failure ("ConnectionRefused") to Chromium's own. */
+const errorName = (reason: string) => `ERR${reason.replace(/[A-Z]/g, '_$&').toUpperCase()}`;
 const HISTORY_EVENTS = new Set(['did-navigate', 'did-navigate-in-page', 'did-stop-loading']);
 const withoutFragment = (url: string) => url.split('#')[0]!;
 
@@ -31,6 +33,8 @@ export async function createNavigation(contents: WebContents, { devtools, target
   let ownAddress: string | undefined;
   /** The last document that was let through. */
   let requested = '';
+  /** Why the last document did not come. */
+  let failure = 'ERR_FAILED';
   let told: Promise<void> = Promise.resolve();
 
   async function refreshHistory() {
@@ -62,7 +66,7 @@ export async function createNavigation(contents: WebContents, { devtools, target
 
   devtools.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId) return;
-    if (frame.unreachableUrl) return fail(frame.unreachableUrl, 'ERR_FAILED');
+    if (frame.unreachableUrl) return fail(frame.unreachableUrl, failure);
     contents.state.url = frame.url + (frame.urlFragment ?? '');
     contents.state.title = '';
     tell('did-navigate', contents.state.url, 200, 'OK');
@@ -100,8 +104,14 @@ export async function createNavigation(contents: WebContents, { devtools, target
   devtools.on('Page.loadEventFired', () => tell('did-finish-load'));
 
   // Every document is held until it is known whether it may load.
-  devtools.on('Fetch.requestPaused', async ({ requestId, request, frameId, redirectedRequestId }) => {
+  devtools.on('Fetch.requestPaused', async (paused) => {
+    const { requestId, request, frameId, redirectedRequestId, responseErrorReason } = paused;
     if (isKeyQuestion(request.url)) return;
+    if (responseErrorReason || paused.responseStatusCode) {
+      if (responseErrorReason && frameId === targetId) failure = errorName(responseErrorReason);
+      devtools.send('Fetch.continueRequest', { requestId }).catch(() => {});
+      return;
+    }
     const url = request.url + (request.urlFragment ?? '');
     const isMainFrame = frameId === targetId;
     const details = { url, isMainFrame, isSameDocument: false, frame: contents.mainFrame };
@@ -128,7 +138,11 @@ export async function createNavigation(contents: WebContents, { devtools, target
   await Promise.all([
     devtools.send('Page.enable'),
     devtools.send('Fetch.enable', {
-      patterns: [{ urlPattern: '*', resourceType: 'Document' }, { urlPattern: `*/${KEY_QUESTION}?*` }],
+      patterns: [
+        { urlPattern: '*', resourceType: 'Document' },
+        { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+        { urlPattern: `*/${KEY_QUESTION}?*` },
+      ],
     }),
   ]);
 
@@ -139,7 +153,6 @@ export async function createNavigation(contents: WebContents, { devtools, target
       const { errorText, loaderId } = await devtools.send('Page.navigate', { url });
       ownAddress = undefined;
       const error = errorText?.replace('net::', '');
-      if (error && error !== ABORTED) fail(url, error);
       if (error) throw new Error(`${error} (${ERROR_CODES[error] ?? -2}) loading '${url}'`);
       if (loaderId) await loaded; // none: only the fragment has changed
     },

@@ -8,6 +8,8 @@ interface View {
   draw(frame: Uint8Array<ArrayBuffer>, sessionId: number): void;
   tell(name: string, details: object, state: ViewState): void;
   load(url: string): void;
+  /** Looks whether it can be seen. */
+  look(): void;
   close(): void;
 }
 
@@ -29,8 +31,11 @@ function createSurface(element: HTMLElement) {
   return { canvas, field };
 }
 
+const isVisible = (element: HTMLElement) => element.checkVisibility({ visibilityProperty: true });
+
+/** What cannot be seen has no size. */
 const sizeOf = (element: HTMLElement) => ({
-  width: element.clientWidth,
+  width: isVisible(element) ? element.clientWidth : 0,
   height: element.clientHeight,
   scale: devicePixelRatio,
 });
@@ -40,6 +45,7 @@ function createView(element: HTMLElement): View {
   let state: ViewState = { url: '', title: '', loading: false, canGoBack: false, canGoForward: false };
   let id: number | undefined;
   let closed = false;
+  let visible = isVisible(element);
   let drawing = Promise.resolve();
 
   const act = (action: string, argument?: string) => internalIpc.invoke('view:act', id, action, argument);
@@ -67,6 +73,11 @@ function createView(element: HTMLElement): View {
     load(url) {
       // Before the view stands its address is not read yet; a failure is told by did-fail-load.
       if (id !== undefined && url) act('loadURL', url).catch(() => {});
+    },
+    look() {
+      if (id === undefined || visible === isVisible(element)) return;
+      visible = !visible;
+      tellSize();
     },
     close() {
       closed = true;
@@ -132,9 +143,15 @@ function lookForViews() {
 export function furnishWebviews() {
   new MutationObserver((changes) => {
     if (changes.some(({ type }) => type === 'childList')) lookForViews();
-    for (const { type, target } of changes) {
-      if (type === 'attributes')
+    for (const { attributeName, target } of changes) {
+      if (attributeName === 'src')
         byElement.get(target as Element)?.load((target as Element).getAttribute('src') ?? '');
     }
-  }).observe(document, { subtree: true, childList: true, attributes: true, attributeFilter: ['src'] });
+    for (const view of byElement.values()) view.look();
+  }).observe(document, {
+    subtree: true,
+    childList: true,
+    attributes: true,
+    attributeFilter: ['src', 'class', 'style', 'hidden'],
+  });
 }
