@@ -20,7 +20,6 @@ const ERROR_CODES: Record<string, number> = {
   ERR_CERT_AUTHORITY_INVALID: -202,
   ERR_EMPTY_RESPONSE: -324,
 };
-const ABORTED = 'ERR_ABORTED';
 const REQUESTED_SCHEMES = new Set(['http:', 'https:', 'file:', 'about:', 'data:', 'blob:', 'javascript:']);
 /** From the protocol's word for a failure ("ConnectionRefused") to Chromium's own. */
 const errorName = (reason: string) => `ERR${reason.replace(/[A-Z]/g, '_$&').toUpperCase()}`;
