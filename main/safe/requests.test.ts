@@ -1,0 +1,56 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { request } from '../../test/request';
+import { database } from '../database';
+import { taskManager } from '../task/manager';
+import { registerSafeIpc } from './requests';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+vi.mock('./machine', () => ({ getMachineUUID: () => 'machine' }));
+
+beforeAll(async () => {
+  await database.init();
+  registerSafeIpc();
+});
+
+async function ended(taskId: string) {
+  const task = taskManager.getTask(taskId)!;
+  await vi.waitFor(() => expect(['pending', 'running']).not.toContain(task.status));
+  return task;
+}
+
+test('encryption is switched by tasks that never hold the password', async () => {
+  expect(await request('safe:status')).toBeNull();
+  const enabling = await ended(await request('safe:enable', ' 恢复密钥 '));
+  expect(enabling).toMatchObject({ name: '启用数据加密', status: 'completed', cancellable: false, data: {} });
+  expect(await request('safe:status')).toBe(true);
+  await expect(request('safe:enable', 'other')).rejects.toThrow('加密已开启，请先关闭后再重新启用');
+
+  const wrong = await ended(await request('safe:disable', { mode: 'password', password: 'wrong' }));
+  expect(wrong).toMatchObject({ status: 'failed', data: { mode: 'password' } });
+  const disabling = await ended(await request('safe:disable', { mode: 'password', password: '恢复密钥' }));
+  expect(disabling).toMatchObject({ name: '关闭加密（恢复密钥）', status: 'completed' });
+  expect(await request('safe:status')).toBeNull();
+  await expect(request('safe:disable', { mode: 'discard' })).rejects.toThrow('加密未开启');
+});
+
+test('refuses what is no password and no way of switching off', async () => {
+  await expect(request('safe:enable', ' ')).rejects.toThrow('缺少参数 password');
+  await expect(request('safe:enable', ` ${'a'.repeat(1024)}`)).rejects.toThrow(
+    'password 长度不能超过 1024 字符',
+  );
+  await expect(request('safe:disable', {})).rejects.toThrow(
+    '缺少参数 mode，可选值: device, password, discard',
+  );
+  await ended(await request('safe:enable', 'one'));
+  await expect(request('safe:disable', { mode: 'password' })).rejects.toThrow(
+    '恢复密钥模式下必须提供 password',
+  );
+});
+
+test('of two presses of the same button only one takes effect', async () => {
+  await ended(await request('safe:disable', { mode: 'device' }));
+  const tasks = await Promise.all([request('safe:enable', 'one'), request('safe:enable', 'two')]);
+  expect((await Promise.all(tasks.map(ended))).map(({ status }) => status)).toEqual(['completed', 'failed']);
+  const opened = await ended(await request('safe:disable', { mode: 'password', password: 'one' }));
+  expect(opened.status).toBe('completed');
+});
