@@ -16,9 +16,14 @@ let west: FleetPeer;
 
 const SLOW = 700;
 const afterTheSlowAnswer = () => page.waitForTimeout(SLOW + 300);
+/** Arrives from another page, so that this one begins anew. */
 const open = async (path: string) => {
-  await page.evaluate((hash) => void (location.hash = hash), path);
-  await page.locator('.el-select').first().waitFor();
+  const go = (hash: string) => page.evaluate((hash) => void (location.hash = hash), hash);
+  const picker = page.locator('main .el-select').first();
+  await go('/about');
+  await picker.waitFor({ state: 'detached' });
+  await go(path);
+  await picker.waitFor();
 };
 const choose = async (picker: string, option: string) => {
   await page.locator('.el-select', { has: page.getByRole('combobox', { name: picker }) }).click();
@@ -103,7 +108,6 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
   writeFileSync(keyFile, server.config.privateKey);
   try {
     await open('/tasks/queue');
-    await choose('选择目标', '主控（本机）');
     await button('创建').click();
     await page.getByText('密钥', { exact: true }).click();
     await page.getByLabel('主机地址').fill(server.config.host);

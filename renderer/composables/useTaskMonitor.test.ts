@@ -1,0 +1,49 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useTaskMonitor } from './useTaskMonitor';
+
+const transportHttp = vi.fn();
+const taskDetail = vi.fn();
+vi.stubGlobal('api', { transportHttp, taskDetail });
+
+const monitor = useTaskMonitor();
+const said = (data: object) => ({ status: 200, headers: {}, body: { success: true, data } });
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  monitor.close();
+  vi.resetAllMocks();
+  vi.useRealTimers();
+});
+
+test('the late end of one task neither shows in the next nor stops following it', async () => {
+  let answerFirst: (reply: unknown) => void = () => {};
+  transportHttp.mockReturnValueOnce(new Promise((resolve) => (answerFirst = resolve)));
+  transportHttp.mockResolvedValue(said({ type: 'file-copy', status: 'running', progress: 10 }));
+  monitor.open('first', '1');
+  monitor.open('second', 2);
+  await vi.advanceTimersByTimeAsync(0);
+  answerFirst(said({ type: 'image-pull', status: 'completed', progress: 100 }));
+  await vi.advanceTimersByTimeAsync(5000);
+
+  expect(monitor.task).toMatchObject({ type: 'file-copy', status: 'running', progress: 10 });
+  expect(transportHttp).toHaveBeenCalledTimes(3);
+  expect(transportHttp).toHaveBeenLastCalledWith(2, expect.objectContaining({ path: '/tasks/second' }));
+});
+
+test('an unreachable node is asked again, one that forgot the task is not', async () => {
+  transportHttp.mockRejectedValueOnce(new Error('请求节点 1 超时'));
+  transportHttp.mockResolvedValueOnce(said({ type: 'update', status: 'running' }));
+  transportHttp.mockResolvedValueOnce({ status: 404, headers: {}, body: btoa('404 page not found') });
+  monitor.open('update', '1');
+  await vi.advanceTimersByTimeAsync(60_000);
+
+  expect(transportHttp).toHaveBeenCalledTimes(3);
+  expect(monitor.lost.value).toBe(true);
+  expect(monitor.task.type).toBe('update');
+});
+
+test('a success that names no task opens nothing', () => {
+  monitor.open('', '0');
+  expect(monitor.visible.value).toBe(false);
+  expect(taskDetail).not.toHaveBeenCalled();
+});

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { toASCIIHost } from './toASCIIHost';
+
+test.each([
+  [' 例子.测试 ', 'xn--fsqu00a.xn--0zwm56d'],
+  ['Bücher.test', 'xn--bcher-kva.test'],
+  ['Shop.TEST:8443', 'shop.test'],
+  ['*.Shop.test', '*.shop.test'],
+  ['10.0.0.1', '10.0.0.1'],
+  ['[2001:db8::1]', '[2001:db8::1]'],
+  ['CAFE', 'CAFE'],
+  [' a b ', 'a b'],
+  ['', ''],
+])('%j is sent as %j', (typed, host) => {
+  expect(toASCIIHost(typed)).toBe(host);
+});
