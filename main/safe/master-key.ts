@@ -85,13 +85,21 @@ export async function newEncryption(password: string): Promise<Record<string, st
 /** The keys of those records: without them encryption is off. */
 export const CRYPTO_KEYS = [SALT, FOR_MACHINE, FOR_PASSWORD];
 
+function openWithPassword(sealed: Buffer, passwordKey: Buffer): Buffer {
+  try {
+    return decrypt(sealed, passwordKey);
+  } catch (error) {
+    throw new Error(`恢复密钥不正确: ${messageOf(error)}`, { cause: error });
+  }
+}
+
 /** Opens the master key with the recovery password and seals it anew for this machine. */
 export async function recoverWithPassword(password: string): Promise<void> {
   const salt = database.getConfig(SALT);
   const sealed = database.getConfig(FOR_PASSWORD);
   if (!salt || !sealed) throw new Error('未找到加密数据');
   const passwordKey = await derivePasswordKey(password, Buffer.from(salt, 'base64'));
-  const masterKey = decrypt(Buffer.from(sealed, 'base64'), passwordKey);
+  const masterKey = openWithPassword(Buffer.from(sealed, 'base64'), passwordKey);
   database.setConfig(FOR_MACHINE, encrypt(masterKey, machineKey()).toString('base64'));
   cachedKey = masterKey;
 }

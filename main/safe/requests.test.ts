@@ -27,6 +27,7 @@ test('encryption is switched by tasks that never hold the password', async () =>
 
   const wrong = await ended(await request('safe:disable', { mode: 'password', password: 'wrong' }));
   expect(wrong).toMatchObject({ status: 'failed', data: { mode: 'password' } });
+  expect(wrong.message).toContain('恢复密钥不正确');
   const disabling = await ended(await request('safe:disable', { mode: 'password', password: '恢复密钥' }));
   expect(disabling).toMatchObject({ name: '关闭加密（恢复密钥）', status: 'completed' });
   expect(await request('safe:status')).toBeNull();
