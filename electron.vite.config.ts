@@ -29,6 +29,10 @@ export default defineConfig({
       licensePackages(),
     ],
     resolve: { alias: { ...bridge, '@': here('renderer') } },
-    build: { rollupOptions: { input: here('renderer/index.html') }, chunkSizeWarningLimit: 2000 },
+    build: {
+      minify: true,
+      rollupOptions: { input: here('renderer/index.html') },
+      chunkSizeWarningLimit: 2000,
+    },
   },
 });

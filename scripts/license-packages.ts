@@ -76,14 +76,11 @@ export function licensePackages(): Plugin {
       const list = this.meta.watchMode ? JSON.stringify(describePackages(shippedFolders())) : PLACEHOLDER;
       return `export const licensePackages = ${list};`;
     },
-    renderChunk(code, _chunk, _options, { chunks }) {
+    renderChunk(code) {
       if (!code.includes(PLACEHOLDER)) return;
-      const modules = Object.values(chunks).flatMap(({ moduleIds }) => moduleIds);
-      const folders = modules.map(folderOf).filter((folder) => folder !== undefined);
-      return code.replace(
-        PLACEHOLDER,
-        JSON.stringify(describePackages(new Set([...shippedFolders(), ...folders]))),
-      );
+      const folders = [...this.getModuleIds()].map(folderOf).filter((folder) => folder !== undefined);
+      const packages = describePackages(new Set([...shippedFolders(), ...folders]));
+      return code.replace(PLACEHOLDER, () => JSON.stringify(packages));
     },
   };
 }
