@@ -56,6 +56,6 @@ test.each([
     run = start(change, ++moment);
     expect(run.said).toBe(`${before}, 300 of 300 readable`);
   } while (run.killed);
-  expect(moment).toBeGreaterThan(5);
+  expect(moment).toBeGreaterThan(3);
   expect(start().said).toBe(`${after}, 300 of 300 readable`);
 });

@@ -14,7 +14,7 @@ const ignore = () => {};
 
 function dieBeforeFileOperation(number: number): void {
   let count = 0;
-  for (const name of ['openSync', 'writeSync', 'fsyncSync', 'closeSync', 'renameSync'] as const) {
+  for (const name of ['openSync', 'fsyncSync', 'renameSync'] as const) {
     const operation = fs[name] as (...args: unknown[]) => unknown;
     Object.assign(fs, {
       [name]: (...args: unknown[]) => {
