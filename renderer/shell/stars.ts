@@ -5,11 +5,9 @@ const position = () => Math.floor(Math.random() * FIELD);
 
 /** A field of white stars as one picture: nothing to lay out, nothing to draw again. */
 export function drawStars(count: number, size: number): string {
-  const canvas = Object.assign(document.createElement('canvas'), { width: FIELD, height: FIELD });
-  const pen = canvas.getContext('2d')!;
-  pen.fillStyle = '#fff';
-  for (let star = 0; star < count; star++) pen.fillRect(position(), position(), size, size);
-  return `url(${canvas.toDataURL()})`;
+  const stars = Array.from({ length: count }, () => `M${position()} ${position()}h${size}v${size}h-${size}z`);
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="${FIELD}" height="${FIELD}"><path fill="#fff" d="${stars.join('')}"/></svg>`;
+  return `url('data:image/svg+xml,${encodeURIComponent(picture)}')`;
 }
 
 /**
