@@ -8,6 +8,11 @@ export default defineConfig({
   plugins: [vue({ template: { compilerOptions: { isCustomElement: (tag) => tag === 'webview' } } })],
   resolve: { alias: { '@bridge': here('bridge'), '@': here('renderer') } },
   test: {
+    // The S3 client would like a newer Node in every test file's output.
+    env: { AWS_SDK_JS_NODE_VERSION_SUPPORT_WARNING_DISABLED: 'true' },
+    // Tests wait for real servers and real keys; a busy machine makes them slow, not wrong.
+    testTimeout: 30_000,
+    hookTimeout: 30_000,
     projects: [
       {
         extends: true,

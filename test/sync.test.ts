@@ -4,6 +4,8 @@ import { openApp, type App } from './app';
 import { startWebdav } from './peers/webdav';
 
 const PASSWORD = 'correct horse';
+/** Some answers wait for new key pairs. */
+const PATIENCE = 40_000;
 
 let storage: Awaited<ReturnType<typeof startWebdav>>;
 let primary: App;
@@ -13,7 +15,8 @@ const nodesOf = ({ page }: App) =>
   page.evaluate(async () => (await api.nodeList()).map(({ address, remark }) => `${remark} ${address}`));
 
 /** Sees the banner and the settings page as an operator does. */
-const says = ({ page }: App, text: string | RegExp) => page.getByText(text).first().waitFor();
+const says = ({ page }: App, text: string | RegExp) =>
+  page.getByText(text).first().waitFor({ timeout: PATIENCE });
 
 const press = ({ page }: App, name: string) =>
   page.getByRole('button', { name, exact: true }).first().click();
@@ -29,7 +32,7 @@ afterAll(async () => {
   await storage?.stop();
 });
 
-test('a second desktop follows the first through a WebDAV folder', async () => {
+test('a second desktop follows the first through a WebDAV folder', { timeout: 180_000 }, async () => {
   const { page } = primary;
   await page.evaluate(async (config) => {
     await api.credentialCreate({ name: '中转', type: 'webdav', config });
@@ -76,7 +79,7 @@ test('a second desktop follows the first through a WebDAV folder', async () => {
         await press(replica, '立即同步');
         return nodesOf(replica);
       },
-      { timeout: 15_000, interval: 500 },
+      { timeout: PATIENCE, interval: 500 },
     )
     .toEqual(['上海 10.0.0.1:3008']);
   await expect(

@@ -56,6 +56,8 @@ export async function fetchNow(): Promise<SyncFetched> {
   if (running.fetching) return { result: 'busy' };
   const replica = getReplicaData();
   if (!replica) throw new Error('副本端协同数据未导入');
+  // Nothing new to start, unless the data could not be read when the program did.
+  startReplica();
   // The storage may take its time, and the operator may leave or follow another primary meanwhile.
   const stillFollows = () => isReplicaMode() && getReplicaData()?.keyId === replica.keyId;
   running.fetching = true;

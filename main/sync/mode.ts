@@ -1,14 +1,14 @@
+import type { SyncMode } from '@bridge/sync';
 import { database } from '../database';
 
 export const MODE_STANDALONE = 'standalone';
 export const MODE_PRIMARY = 'primary';
 export const MODE_REPLICA = 'replica';
-const MODES = [MODE_STANDALONE, MODE_PRIMARY, MODE_REPLICA] as const;
-export type SyncMode = (typeof MODES)[number];
+const MODES: readonly unknown[] = [MODE_STANDALONE, MODE_PRIMARY, MODE_REPLICA];
 
 let known: SyncMode | null = null;
 
-const isMode = (value: unknown): value is SyncMode => MODES.includes(value as SyncMode);
+const isMode = (value: unknown): value is SyncMode => MODES.includes(value);
 
 export function getMode(): SyncMode {
   if (!known) {

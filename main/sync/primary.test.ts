@@ -17,6 +17,7 @@ vi.mock('../certificate/key-pair', async (original) => {
   return { ...real, newKeyPair: () => real.newKeyPair(2048) };
 });
 
+const PATIENCE = { timeout: 10_000 };
 const path = 'kvr-sync/master.dat';
 let s3: Awaited<ReturnType<typeof startS3>>;
 let credentialId: number;
@@ -73,7 +74,7 @@ test('goes on from what replicas have seen, when its own count is behind', async
 test('changes during an upload are published once, right after it', async () => {
   await enable();
   await Promise.all([uploadNow(), runPrimaryCycle('节点新增'), runPrimaryCycle('节点更新')]);
-  await vi.waitFor(() => expect(getState().seq).toBe(3));
+  await expect.poll(() => getState().seq, PATIENCE).toBe(3);
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(getState().seq).toBe(3);
 });
@@ -89,7 +90,7 @@ test('a burst of changes gives one upload, 3 s after the last of them', async ()
   vi.advanceTimersByTime(1);
   expect(getStatus().phase).toBe('uploading');
   vi.useRealTimers();
-  await vi.waitFor(() => expect(getState().seq).toBe(2));
+  await expect.poll(() => getState().seq, PATIENCE).toBe(2);
 });
 
 test("leaves somebody else's object alone", async () => {

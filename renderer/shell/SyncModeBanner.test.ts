@@ -3,6 +3,7 @@ import { nextTick } from 'vue';
 import { expect, test, vi } from 'vitest';
 import type { SyncStatus } from '@bridge/sync';
 import { localDateTime } from '@/times';
+import SyncModeBanner from './SyncModeBanner.vue';
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }));
 
@@ -23,7 +24,6 @@ const replica = (change: Partial<SyncStatus['replica']>) =>
   ({ mode: 'replica', replica: { ...progress, ready: true, ...change } }) as SyncStatus;
 
 test('says how sync is doing, from one subscription, and never an older state after a newer one', async () => {
-  const { default: SyncModeBanner } = await import('./SyncModeBanner.vue');
   const banner = mount(SyncModeBanner, { global: { stubs: { 'el-button': true } } });
   mount(SyncModeBanner, { global: { stubs: { 'el-button': true } } });
   expect([answers.length, listeners.length, banner.text()]).toEqual([1, 1, '']);
