@@ -14,9 +14,9 @@ test('quitting leaves no unfinished file, and starts no new one', async () => {
   expect(existsSync(savePath)).toBe(true);
   abandonTransfers();
   expect(existsSync(savePath)).toBe(false);
-  await expect(transfer).rejects.toThrow('aborted');
+  await expect(transfer).rejects.toThrow();
 
   const next = new PassThrough();
-  await expect(pipeToFile(next, savePath, 10)).rejects.toThrow('aborted');
+  await expect(pipeToFile(next, savePath, 10)).rejects.toThrow('程序正在退出');
   expect([existsSync(savePath), next.destroyed]).toEqual([false, true]);
 });

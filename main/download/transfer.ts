@@ -11,13 +11,16 @@ const WRITE_BUFFER = 1024 * 1024;
 
 export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
 
-/** Fires when the program quits: nothing half-written may stay behind under a name that looks complete. */
-const quitting = new AbortController();
-const unfinished = new Set<string>();
+const unfinished = new Map<string, Readable>();
+let quitting = false;
 
+/** At the program's end: nothing half-written may stay behind under a name that looks complete. */
 export function abandonTransfers(): void {
-  quitting.abort();
-  for (const path of unfinished) rmSync(path, { force: true });
+  quitting = true;
+  for (const [path, stream] of unfinished) {
+    stream.destroy();
+    rmSync(path, { force: true });
+  }
 }
 
 /** Writes a stream into a file. The file is there when all of it has come, and else not at all. */
@@ -38,12 +41,12 @@ export async function pipeToFile(
       next(null, chunk);
     },
   });
-  const stop = AbortSignal.any(signal ? [signal, quitting.signal] : [quitting.signal]);
-  unfinished.add(savePath);
+  unfinished.set(savePath, stream);
   try {
-    stop.throwIfAborted();
+    signal?.throwIfAborted();
+    if (quitting) throw new Error('程序正在退出');
     const file = createWriteStream(savePath, { fd: openSync(savePath, 'w'), highWaterMark: WRITE_BUFFER });
-    await pipeline(stream, count, file, { signal: stop });
+    await pipeline(stream, count, file, { signal });
     return { savePath, size };
   } catch (error) {
     stream.destroy();

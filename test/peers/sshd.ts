@@ -42,6 +42,8 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOption
   const server = spawn('/usr/sbin/sshd', ['-D', '-f', join(folder, 'config'), '-E', join(folder, 'log')], {
     stdio: 'ignore',
   });
+  const kill = () => server.kill('SIGTERM');
+  process.once('exit', kill);
   const gone = once(server, 'exit');
   while (!(await answers(usedPort))) {
     if (server.exitCode !== null)
@@ -59,7 +61,8 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOption
     hostKeys: hostKeyTypes.map((type) => join(folder, `host_${type}.pub`)),
     log: () => readFileSync(join(folder, 'log'), 'utf8'),
     async stop() {
-      server.kill('SIGTERM');
+      process.off('exit', kill);
+      kill();
       await gone;
       rmSync(folder, { recursive: true, force: true });
     },

@@ -1,0 +1,47 @@
+import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { openApp } from '../app';
+import { fleetOf } from '../peers/fleet/in-application';
+import { followTask } from './in-console';
+
+export const name = '下载到本机';
+
+const FILES = 10_000;
+const GIGABYTE = 1024 ** 3;
+
+export async function run() {
+  const app = await openApp();
+  const fleet = fleetOf(app.page);
+  const { root } = await fleet.startNode(1);
+  writeFileSync(join(root, 'large.bin'), '');
+  truncateSync(join(root, 'large.bin'), GIGABYTE);
+  for (let index = 0; index < FILES; index++) {
+    const folder = join(root, 'many', String(index % 100));
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, `${index}.txt`), `第 ${index} 个文件`);
+  }
+  const events = await app.page.evaluateHandle(() => {
+    const count = { events: 0 };
+    api.taskOnProgress(() => void count.events++);
+    return count;
+  });
+
+  const file = {
+    nodeId: '1',
+    path: '/file/download?path=%2F&name=large.bin&type=file',
+    filename: 'large.bin',
+  };
+  const large = await followTask(app, () => app.page.evaluate((file) => api.downloadNodeFile(file), file));
+  const { events: told } = await events.jsonValue();
+  const many = await followTask(app, () =>
+    app.page.evaluate(() => api.downloadNodeDir({ nodeId: '1', path: '/many' })),
+  );
+  await fleet.stop();
+  await app.close();
+  return {
+    '下载 1 GB（至少 200 MB/s）': `${Math.round(1024 / large.seconds)} MB/s`,
+    '主进程内存增长（低于 50 MB）': `${Math.round(large.grown)} MB`,
+    '每秒进度事件（至多 10）': (told / large.seconds).toFixed(1),
+    '含 10000 个小文件的文件夹（低于 60 s）': `${many.seconds.toFixed(1)} s`,
+  };
+}
