@@ -8,13 +8,17 @@ export function cleanIpcError(error: unknown, fallback: string): string {
   return text.replace(BRIDGE_PREFIX, '').trim() || fallback;
 }
 
+/** The same words said again while they still stand only count up. */
+const say = (type: 'success' | 'warning' | 'info' | 'error') => (text: string) =>
+  void ElMessage({ type, message: text, grouping: true });
+
 export const toast = {
-  success: (text: string) => void ElMessage.success(text),
-  warning: (text: string) => void ElMessage.warning(text),
-  info: (text: string) => void ElMessage.info(text),
-  error: (text: string) => void ElMessage.error(text),
+  success: say('success'),
+  warning: say('warning'),
+  info: say('info'),
+  error: say('error'),
   /** A failed call, in its own words. */
-  failure: (error: unknown, fallback: string) => void ElMessage.error(cleanIpcError(error, fallback)),
+  failure: (error: unknown, fallback: string) => toast.error(cleanIpcError(error, fallback)),
 };
 
 export interface Question {

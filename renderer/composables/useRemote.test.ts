@@ -58,7 +58,7 @@ test('a failure says why, keeps what was shown, and goes away with the next answ
   server.asked[1]!.refuse(new Error("Error invoking remote method 'transport:http': Error: 请求节点 1 超时"));
   await settled();
   expect([list.data.value, list.error.value]).toEqual(['first', '请求节点 1 超时']);
-  expect(onFailure).toHaveBeenCalledExactlyOnceWith('请求节点 1 超时');
+  expect(onFailure).toHaveBeenCalledExactlyOnceWith('请求节点 1 超时', expect.any(Error));
 
   void list.load();
   server.asked[2]!.answer('second');

@@ -7,7 +7,7 @@ export interface RemoteOptions {
   /** Waits for `load` instead of reading as soon as the owner is known. */
   manual?: boolean;
   /** Hears every failure that `error` takes, say to show it as a toast as well. */
-  onFailure?: (text: string) => void;
+  onFailure?: (text: string, failure: unknown) => void;
 }
 
 /**
@@ -50,7 +50,7 @@ export function useRemote<Owner, Data>(
     } catch (failure) {
       if (own !== newest) return;
       error.value = cleanIpcError(failure, options.failed ?? '加载失败');
-      options.onFailure?.(error.value);
+      options.onFailure?.(error.value, failure);
     } finally {
       if (own === newest) loading.value = false;
     }
