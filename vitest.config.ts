@@ -18,7 +18,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'main',
-          include: ['{main,bridge,electron-on-chromium}/**/*.test.ts'],
+          include: ['{main,bridge,scripts,electron-on-chromium}/**/*.test.ts'],
           environment: 'node',
         },
       },

@@ -9,7 +9,7 @@ const STORAGE_KEY = 'appearance';
 function readStored(): { bgMode: BackgroundMode; overlayOpacity: number } {
   let stored: Record<string, unknown> = {};
   try {
-    stored = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}');
+    stored = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}') ?? {};
   } catch {
     // As at the first start.
   }

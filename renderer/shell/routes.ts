@@ -103,7 +103,7 @@ export const routes: RouteRecordRaw[] = [
     path: '/:path(.*)',
     redirect: ({ params }) => {
       toast.warning(`页面 "/${params.path}" 不存在，已返回概览`);
-      return { path: OVERVIEW, query: {} };
+      return { path: OVERVIEW, query: {}, hash: '' };
     },
   },
 ];

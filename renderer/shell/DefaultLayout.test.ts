@@ -1,0 +1,42 @@
+import { flushPromises, mount } from '@vue/test-utils';
+import { defineComponent, h } from 'vue';
+import { expect, test } from 'vitest';
+import { createMemoryHistory, createRouter } from 'vue-router';
+import { useRouteQueryOnce } from '@/composables/useRouteQueryOnce';
+import DefaultLayout from './DefaultLayout.vue';
+
+test('each navigation creates its page anew, but not the one that takes away its own query', async () => {
+  const created: string[] = [];
+  const page = defineComponent(() => {
+    const { node, path } = useRouteQueryOnce('node', 'path');
+    created.push(`${node}:${path}`);
+    return () => h('p');
+  });
+  const router = createRouter({
+    history: createMemoryHistory(),
+    routes: [{ path: '/:page?', component: page }],
+  });
+  mount(DefaultLayout, {
+    global: {
+      plugins: [router],
+      stubs: {
+        StarryBackground: true,
+        SideMenu: true,
+        TabBar: true,
+        SyncModeBanner: true,
+        FooterMenu: true,
+        TaskMonitorModal: true,
+      },
+    },
+  });
+
+  const visit = async (address: string) => {
+    await router.push(address);
+    await flushPromises();
+    return router.currentRoute.value.fullPath;
+  };
+  expect(await visit('/files?node=3&path=/etc')).toBe('/files');
+  expect(await visit('/files?node=4')).toBe('/files');
+  expect(await visit('/sites')).toBe('/sites');
+  expect(created).toEqual(['3:/etc', '4:', ':']);
+});
