@@ -54,6 +54,8 @@ export async function startWebdav(username = 'operator', password = '密码 pass
   const server = spawn('apache2', ['-D', 'FOREGROUND', '-f', join(folder, 'httpd.conf')], {
     stdio: ['ignore', 'ignore', 'inherit'],
   });
+  const kill = () => server.kill('SIGTERM');
+  process.once('exit', kill);
   const gone = once(server, 'exit');
   while (!(await answers(port))) {
     if (server.exitCode !== null)
@@ -64,8 +66,9 @@ export async function startWebdav(username = 'operator', password = '密码 pass
     config: { url: `http://127.0.0.1:${port}`, username, password },
     files,
     async stop() {
-      server.kill('SIGTERM');
+      kill();
       await gone;
+      process.off('exit', kill);
       rmSync(folder, { recursive: true, force: true });
     },
   };
