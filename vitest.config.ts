@@ -13,6 +13,7 @@ export default defineConfig({
     // Tests wait for real servers and real keys; a busy machine makes them slow, not wrong.
     testTimeout: 30_000,
     hookTimeout: 30_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,

@@ -58,4 +58,8 @@ export const logged =
     }
   };
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
+export function messageOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  // A host with several addresses fails without a message of its own.
+  return error.message || ((error as NodeJS.ErrnoException).code ?? '');
+}

@@ -32,7 +32,7 @@ async function finished<Options>(
   const told: TaskProgressEvent[] = [];
   const send = (_channel: string, progress: TaskProgressEvent) => told.push(progress);
   const task = taskManager.getTask(download({ send, isDestroyed: () => false } as never, options))!;
-  await expect.poll(() => told.at(-1)?.status, { timeout: 10_000 }).toMatch(/completed|failed|cancelled/);
+  await expect.poll(() => told.at(-1)?.status).toMatch(/completed|failed|cancelled/);
   return { ...task, told };
 }
 
@@ -78,7 +78,7 @@ test('a download that does not end well leaves nothing behind', async () => {
     return new Promise(() => {});
   });
   const cancelled = finished(downloadNodeFile, { nodeId: '1', path: '/endless' });
-  await expect.poll(() => downloads()).toContain('endless');
+  await expect.poll(downloads).toContain('endless');
   taskManager.cancelTask(taskManager.getTasks().at(-1)!.id);
   const { status, told } = await cancelled;
   expect([status, told[0]!.progress, told[0]!.message]).toEqual(['cancelled', -1, '已下载 0.00 MB']);

@@ -3,6 +3,7 @@ import { get as httpsGet } from 'node:https';
 import { posix } from 'node:path';
 import * as tls from 'node:tls';
 import type { WebContents } from 'electron';
+import { messageOf } from '../ipc';
 import type { StreamResult } from '../transport/request';
 import { parseUrl } from '../urls';
 import { checkFilename, checkOptions, filledText } from './checks';
@@ -31,7 +32,9 @@ export async function plainStreamRequest(
       address.protocol === 'https:'
         ? httpsGet(address, { signal, ca: trustedRoots() }, resolve)
         : httpGet(address, { signal }, resolve);
-    request.on('error', reject);
+    request.on('error', (error) =>
+      reject(signal?.aborted ? error : new Error(`连接失败: ${messageOf(error)}`, { cause: error })),
+    );
   });
   const status = reply.statusCode!;
   const { location } = reply.headers;

@@ -1,7 +1,7 @@
 import { StringDecoder } from 'node:string_decoder';
 import type { ClientChannel } from 'ssh2';
 import type { AddLog, OnProgress, TaskExecutor } from '../task/manager';
-import { connectSsh, type SshTarget } from './connect';
+import { connectSsh, sshFailure, type SshTarget } from './connect';
 
 /** Passes on whole characters, also where one is cut between two pieces. */
 function textReader(take: AddLog) {
@@ -36,7 +36,7 @@ export function createSshExecutor({ command, ...target }: SshTarget & { command:
     const client = await connectSsh(target, signal);
     try {
       const lost = new Promise<never>((_resolve, reject) => {
-        client.on('error', reject);
+        client.on('error', (error) => reject(sshFailure(error)));
         client.on('close', () => reject(signal?.aborted ? signal.reason : new Error('连接在命令结束前断开')));
       });
       const ended = new Promise<string>((resolve, reject) => {

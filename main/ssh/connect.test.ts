@@ -61,6 +61,17 @@ test('a host with several keys is asked for the one it is known by', async () =>
   await login(server);
 });
 
+test('says why a login fails', async () => {
+  const { config } = await start();
+  const failures: [reason: string, login: object][] = [
+    ['用户名、密码或密钥不被接受（', { privateKey: '' }],
+    ['Cannot parse privateKey', { privateKey: 'no key' }],
+    ['连接被拒绝（', { port: 1 }],
+  ];
+  for (const [reason, login] of failures)
+    await expect(connectSsh({ ...config, password: 'wrong', ...login })).rejects.toThrow(reason);
+});
+
 test('reads what OpenSSH writes', () => {
   const key = (name: string) =>
     Buffer.concat([Buffer.from([0, 0, 0, 11]), Buffer.from(`ssh-ed25519${name}`)]);

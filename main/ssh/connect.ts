@@ -1,4 +1,5 @@
 import type { Client, ServerHostKeyAlgorithm } from 'ssh2';
+import { reasonOf } from '../transport/reason';
 import { checkHostKey, knownKeyTypes } from './known-hosts';
 
 export interface SshTarget {
@@ -23,6 +24,17 @@ const HOST_KEY_ALGORITHMS: Record<string, ServerHostKeyAlgorithm[]> = {
   'ssh-rsa': ['rsa-sha2-512', 'rsa-sha2-256'],
 };
 
+const REASONS: Record<string, string> = {
+  'client-authentication': '用户名、密码或密钥不被接受',
+  'client-timeout': '连接超时',
+};
+
+/** A failure of a connection in the operator's language, with the client's own words. */
+export function sshFailure(error: Error & { level?: string }): Error {
+  const reason = REASONS[error.level ?? ''];
+  return new Error(reason ? `${reason}（${error.message}）` : reasonOf(error), { cause: error });
+}
+
 /**
  * Logs in to a host that shows a key it is known by. The signal closes the connection at any time, also while it is
  * being made. The caller ends the connection and watches its `close`.
@@ -44,7 +56,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
     signal?.addEventListener('abort', abort);
     client.on('ready', () => resolve(client));
     // Stays for the connection's life: without a listener a later failure would end the program.
-    client.on('error', (error) => reject(refusal ?? error));
+    client.on('error', (error) => reject(refusal ?? sshFailure(error)));
     client.on('close', () => {
       signal?.removeEventListener('abort', abort);
       reject(new Error('SSH 连接已断开'));
