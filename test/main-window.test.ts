@@ -3,12 +3,6 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
 
-interface Route {
-  path: string;
-  name?: string;
-  meta: { title: string; layout?: string };
-}
-
 let app: App;
 let page: Page;
 const errors: string[] = [];
@@ -31,13 +25,10 @@ afterAll(() => app.close());
 
 test('every route opens its page, or the frame of its window, without an error', async () => {
   await page.addStyleTag({ content: '* { transition: none !important }' });
-  const routes = await page.evaluate(() => {
-    // @ts-expect-error -- the page's own application
-    const table: Route[] = document
-      .querySelector('#app')
-      .__vue_app__.config.globalProperties.$router.getRoutes();
-    return table.filter(({ name }) => name).map(({ path, meta }) => ({ path, ...meta }));
-  });
+  const routes = await page.evaluate<{ path: string; title: string; layout?: string }[]>(
+    `document.querySelector('#app').__vue_app__.config.globalProperties.$router.getRoutes()
+      .filter(({ name }) => name).map(({ path, meta }) => ({ path, ...meta }))`,
+  );
   expect(routes).toHaveLength(62);
 
   for (const { path, title, layout } of routes) {
