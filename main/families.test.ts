@@ -22,5 +22,7 @@ test('every channel has exactly one handler', async () => {
 
   const notYet = Object.values(later).flatMap((family) => Object.keys(family));
   expect(served.requests.toSorted()).toEqual(requestNames.toSorted());
-  expect(served.messages.toSorted()).toEqual(messageNames.filter((name) => !notYet.includes(name)).toSorted());
+  expect(served.messages.toSorted()).toEqual(
+    messageNames.filter((name) => !notYet.includes(name)).toSorted(),
+  );
 });
