@@ -1,3 +1,4 @@
+import { ai, webSearch } from './ai';
 import { background } from './background';
 import { credential } from './credential';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
@@ -43,8 +44,8 @@ export const channels = {
   ...browser,
   ...later.spice,
   ...safe,
-  ...later.ai,
-  ...later.webSearch,
+  ...ai,
+  ...webSearch,
   ...askAi,
   ...later.relayline,
   ...l2,

@@ -110,21 +110,6 @@ export const later = {
     ...laterMessages('spice:input'),
     ...laterRequests('spice:ctl'),
   },
-  ai: {
-    ...laterRequests('ai:chat'),
-    ...laterMessages('ai:chat:cancel'),
-    ...laterRequests('ai:select-image', 'ai:read-image'),
-    ...laterEvents(
-      'ai:chat:chunk',
-      'ai:chat:done',
-      'ai:chat:error',
-      'ai:chat:cancelled',
-      'ai:chat:tool_start',
-      'ai:chat:tool_end',
-    ),
-    ...laterRequests('ai:export-messages', 'ai:import-messages'),
-  },
-  webSearch: laterRequests('web-search:getConfig', 'web-search:setConfig', 'web-search:getStatus'),
   relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
   panel: laterRequests('panel:test', 'panel:open', 'panel:types'),
 };

@@ -1,3 +1,4 @@
+import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background';
 import { registerCredentialIpc } from './credential/requests';
 import { registerDownloadIpc } from './download/requests';
@@ -24,6 +25,8 @@ export const families = [
   registerDownloadIpc,
   registerCredentialIpc,
   registerServiceCredentialIpc,
+  registerAiIpc,
+  registerWebSearchIpc,
   registerSafeIpc,
   registerVersionIpc,
   registerBackgroundIpc,
