@@ -1,6 +1,11 @@
 import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 
+interface Console {
+  page: Page;
+  child: { pid?: number };
+}
+
 const MB = 1024 * 1024;
 
 /** The memory of a process in MB. */
@@ -9,19 +14,30 @@ function memoryOf(pid: number): number {
   return (Number(kilobytes) * 1024) / MB;
 }
 
-/** Follows a task of the console to its end, and how much the console's main process has grown at most meanwhile. */
-export async function followTask(app: { page: Page; child: { pid?: number } }, start: () => Promise<string>) {
-  const pid = app.child.pid!;
-  const before = memoryOf(pid);
+/** How long some work takes, and how much the console's main process has grown at most meanwhile. */
+export async function measure({ child }: Console, work: () => Promise<unknown>) {
+  const before = memoryOf(child.pid!);
   let most = before;
+  const look = () => (most = Math.max(most, memoryOf(child.pid!)));
+  const watch = setInterval(look, 50);
   const began = performance.now();
-  const id = await start();
-  for (;;) {
-    const task = await app.page.evaluate((id) => api.taskDetail(id), id);
-    most = Math.max(most, memoryOf(pid));
-    if (task!.status === 'completed')
-      return { seconds: (performance.now() - began) / 1000, grown: most - before };
-    if (task!.status !== 'running') throw new Error(task!.message);
-    await new Promise((resolve) => setTimeout(resolve, 50));
+  try {
+    await work();
+    look();
+    return { seconds: (performance.now() - began) / 1000, grown: most - before };
+  } finally {
+    clearInterval(watch);
   }
 }
+
+/** The same for a task of the console, which it follows to its end. */
+export const followTask = (app: Console, start: () => Promise<string>) =>
+  measure(app, async () => {
+    const id = await start();
+    for (;;) {
+      const task = await app.page.evaluate((id) => api.taskDetail(id), id);
+      if (task!.status === 'completed') return;
+      if (task!.status !== 'running') throw new Error(task!.message);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }
+  });

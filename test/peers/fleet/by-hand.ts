@@ -3,7 +3,7 @@ import { parseArgs } from 'node:util';
 import { chromium } from 'playwright-core';
 import type { NodeType } from '@bridge/node';
 import type { Fault } from './faults';
-import { ask, fleetOf } from './in-application';
+import { fleetOf } from './in-application';
 import type { FleetPeer } from './peer';
 
 const NODES: { id: number; type: NodeType; remark: string }[] = [
@@ -62,7 +62,7 @@ export async function run(args: string[]): Promise<void> {
     peers.set(String(id), await fleet.startNode(id, options));
     console.log(`节点 ${id} ${options.remark}：${peers.get(String(id))!.address}`);
   }
-  const l2 = await ask(page, 'l2GetConfig');
+  const l2 = await page.evaluate(() => api.l2GetConfig());
   // A real one stays where it is.
   if (!l2.configured || l2.host === '127.0.0.1') {
     peers.set('l2', await fleet.startL2());

@@ -3,6 +3,8 @@ import { basename, join, posix } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { good, Refusal, type Family } from './routes';
 
+const BUFFER = 1024 * 1024;
+
 /** The node's data folder. Its paths begin with a slash and never lead out of it. */
 export const files: Family = ({ answer, root }) => {
   const inRoot = (path: string | null, ...names: string[]) =>
@@ -40,13 +42,14 @@ export const files: Family = ({ answer, root }) => {
       'content-length': found(path).size,
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(basename(path))}`,
     });
-    await pipeline(createReadStream(path, { highWaterMark: 512 * 1024 }), response);
+    await pipeline(createReadStream(path, { highWaterMark: BUFFER }), response);
   });
 
   answer('POST /file/upload', async ({ query, request }) => {
     const folder = inRoot(query.get('path'));
     mkdirSync(folder, { recursive: true });
-    await pipeline(request, createWriteStream(join(folder, basename(query.get('name') ?? ''))));
+    const path = join(folder, basename(query.get('name') ?? ''));
+    await pipeline(request, createWriteStream(path, { highWaterMark: BUFFER }));
     return good();
   });
 };

@@ -1,25 +1,9 @@
 import type { Page } from 'playwright-core';
-import type { Api } from '@bridge/api';
 import type { NodeType } from '@bridge/node';
 import { freePort } from '../port';
 import { startPeer, type FleetPeer, type PeerCertificate } from './peer';
 
 const HOST = '127.0.0.1';
-
-type Method = {
-  [M in keyof Api]: Api[M] extends (...args: never[]) => Promise<unknown> ? M : never;
-}[keyof Api];
-
-/** Calls the bridge from a window's page. */
-export function ask<M extends Method>(page: Page, method: M, ...args: Parameters<Api[M]>) {
-  return page.evaluate(
-    ([name, values]) => {
-      const { api } = globalThis as unknown as { api: Record<string, (...values: unknown[]) => unknown> };
-      return api[name]!(...values);
-    },
-    [method, args] as const,
-  ) as ReturnType<Api[M]>;
-}
 
 export interface NodeOptions {
   type?: NodeType;
@@ -42,16 +26,26 @@ export function fleetOf(page: Page) {
     async startNode(id: number, { type = '1', remark = '' }: NodeOptions = {}): Promise<FleetPeer> {
       const port = await freePort();
       const address = `${HOST}:${port}`;
-      if (await ask(page, 'nodeGet', id))
-        await ask(page, 'nodeUpdate', { id, field: 'address', value: address });
-      else await ask(page, 'nodeAdd', { id, type, address, remark });
-      nodeCertificate ??= await ask(page, 'nodeGetCert', id);
+      await page.evaluate(
+        async (node) =>
+          (await api.nodeGet(node.id))
+            ? api.nodeUpdate({ id: node.id, field: 'address', value: node.address })
+            : api.nodeAdd(node),
+        { id, type, address, remark },
+      );
+      nodeCertificate ??= await page.evaluate((id) => api.nodeGetCert(id), id);
       return started(startPeer('node', nodeCertificate, { port }));
     },
     async startL2(): Promise<FleetPeer> {
       const port = await freePort();
-      await ask(page, 'l2SaveConfig', { host: HOST, mtlsPort: port, agentPort: port });
-      return started(startPeer('l2', await ask(page, 'l2GetCert'), { port }));
+      const certificate = await page.evaluate(
+        async (config) => {
+          await api.l2SaveConfig(config);
+          return api.l2GetCert();
+        },
+        { host: HOST, mtlsPort: port, agentPort: port },
+      );
+      return started(startPeer('l2', certificate, { port }));
     },
     stop: () => Promise.all(peers.map((peer) => peer.stop())),
   };

@@ -51,11 +51,11 @@ function patternOf(route: string): RegExp {
   return new RegExp(`^${names}$`);
 }
 
-/** Routes are found in the order in which they were added. */
+/** A route added later comes first: a test can replace what a peer usually answers. */
 export function keepRoutes<Does>() {
   const routes: Route<Does>[] = [];
   return {
-    add: (route: string, does: Does) => void routes.push({ pattern: patternOf(route), does }),
+    add: (route: string, does: Does) => void routes.unshift({ pattern: patternOf(route), does }),
     /** Takes the place of a route that is there. */
     replace: (route: string, does: Does) => void routes.unshift({ pattern: patternOf(route), does }),
     find(asked: string) {
