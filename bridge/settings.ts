@@ -4,11 +4,17 @@ export const DEFAULT_SETTINGS = {
   versionServiceOrigin: '',
   /** Serves the install and uninstall scripts that nodes run. */
   installScriptOrigin: '',
+  /** The EdgeOne Pages API of the two sites. */
+  pagesApiChina: 'https://pages-api.cloud.tencent.com/v1',
+  pagesApiGlobal: 'https://pages-api.edgeone.ai/v1',
   websiteUrl: '',
   documentationUrl: '',
   termsUrl: '',
   iconLicenceUrl: '',
   downloadPageUrl: '',
+  /** The assistant's web search, for credentials that name no host of their own. */
+  tencentSearchUrl: 'https://api.wsa.cloud.tencent.com',
+  zhipuSearchUrl: 'https://open.bigmodel.cn/api',
 };
 
 export type Settings = typeof DEFAULT_SETTINGS;

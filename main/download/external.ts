@@ -1,24 +1,16 @@
 import { get as httpGet, type IncomingMessage } from 'node:http';
 import { get as httpsGet } from 'node:https';
 import { posix } from 'node:path';
-import * as tls from 'node:tls';
 import type { WebContents } from 'electron';
 import { messageOf } from '../ipc';
 import type { StreamResult } from '../transport/request';
+import { trustedRoots } from '../trusted-roots';
 import { parseUrl } from '../urls';
 import { checkFilename, checkOptions, filledText } from './checks';
 import { saveReply } from './reply';
 import { startTransfer, wrapProgress } from './transfer';
 
 const MAX_REDIRECTS = 5;
-
-let roots: string[] | undefined;
-
-/** The authorities that the operating system trusts, beside the runtime's own. Node 20 knows only the latter. */
-function trustedRoots(): string[] | undefined {
-  const { getCACertificates } = tls as { getCACertificates?: (which: 'default' | 'system') => string[] };
-  return (roots ??= getCACertificates && [...getCACertificates('default'), ...getCACertificates('system')]);
-}
 
 /** A GET without a client certificate; follows redirects. */
 export async function plainStreamRequest(
