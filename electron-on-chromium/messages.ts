@@ -21,6 +21,8 @@ export type WatcherReport =
   | { kind: 'focus' }
   | { kind: 'resize' }
   | { kind: 'key'; input: KeyInput }
+  | { kind: 'cursor'; cursor: string }
+  | { kind: 'copied'; text: string }
   | { kind: 'context-menu'; params: ContextMenuParams };
 
 export type ContextMenuParams = Pick<

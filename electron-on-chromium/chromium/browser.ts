@@ -12,6 +12,7 @@ import { guard, release, temporaryFolder } from './guardian';
 export interface Browser {
   devtools: DevToolsConnection;
   headless: boolean;
+  ended: Promise<void>;
   /** Starts the program again, which asks the running browser for another window. */
   openAnotherWindow(url: string): void;
   close(): Promise<void>;
@@ -69,12 +70,13 @@ function startBrowser(profile: string, headless: boolean, debuggingPort: string)
   if (browser.pid) guard(browser.pid);
   const ended = new Promise<void>((resolve) => browser.once('close', () => resolve()));
   void ended.then(() => browser.pid && release(browser.pid));
-  announceDebuggingAddress(browser);
+  listen(browser);
 
   const devtools = connectDevTools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
   return {
     devtools,
     headless,
+    ended,
     openAnotherWindow(url) {
       const again = [
         `--user-data-dir=${profile}`,
@@ -92,11 +94,16 @@ function startBrowser(profile: string, headless: boolean, debuggingPort: string)
   };
 }
 
-/** Of everything Chromium writes, only the address for DevTools is of use; tests read the port from it. */
-function announceDebuggingAddress(browser: ChildProcess) {
+/** Chromium writes much that concerns nobody; tests read the port for DevTools from what is passed on. */
+function listen(browser: ChildProcess) {
+  let lastWords = '';
   browser.stderr!.on('data', (text: Buffer) => {
+    lastWords = (lastWords + text.toString()).slice(-2000);
     const address = /^DevTools listening on .+$/m.exec(text.toString())?.[0];
     if (address) process.stderr.write(`${address}\n`);
+  });
+  browser.once('close', (code) => {
+    if (code) console.error(`Chromium has ended with code ${code}:\n${lastWords}`);
   });
 }
 

@@ -8,14 +8,11 @@ export interface Page {
   browser: Browser;
 }
 
-interface PageListener {
-  destroyed(): void;
-}
-
 const arrived = new Map<string, Page>();
 const awaited = new Map<string, (page: Page) => void>();
-const listeners = new Map<string, PageListener>();
+const open = new Map<string, { browser: Browser; destroyed(): void }>();
 const prepared = new Map<Browser, Promise<void>>();
+let pagesToCome = 0;
 let awaitedWindow: ((page: Page) => void) | undefined;
 
 /** Every new page arrives held, so that it can be prepared before its first document. */
@@ -28,12 +25,16 @@ async function receivePages(browser: Browser) {
     const take = awaited.get(page.targetId);
     awaited.delete(page.targetId);
     if (take) take(page);
-    else arrived.set(page.targetId, page);
+    else if (pagesToCome) arrived.set(page.targetId, page);
+    else void release(page);
   });
   devtools.on('Target.targetDestroyed', ({ targetId }) => {
     arrived.delete(targetId);
-    listeners.get(targetId)?.destroyed();
-    listeners.delete(targetId);
+    open.get(targetId)?.destroyed();
+    open.delete(targetId);
+  });
+  void browser.ended.then(() => {
+    for (const page of open.values()) if (page.browser === browser) page.destroyed();
   });
   await Promise.all([
     devtools.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] }),
@@ -44,6 +45,14 @@ async function receivePages(browser: Browser) {
       filter: [{ type: 'page' }],
     }),
   ]);
+}
+
+/** A page that somebody else has opened, such as a test, is none of ours. */
+const release = ({ devtools }: Page) => devtools.send('Runtime.runIfWaitingForDebugger').catch(() => {});
+
+function releaseOthers() {
+  arrived.forEach(release);
+  arrived.clear();
 }
 
 /**
@@ -70,13 +79,13 @@ async function createPage(
 ) {
   await ready(browser);
   const newWindow = options.browserContextId === undefined;
-  const { targetId } = await browser.devtools.send('Target.createTarget', {
-    url: 'about:blank',
-    newWindow,
-    ...options,
-  });
+  pagesToCome++;
+  const { targetId } = await browser.devtools
+    .send('Target.createTarget', { url: 'about:blank', newWindow, ...options })
+    .finally(() => pagesToCome--);
   const page = arrived.get(targetId);
   arrived.delete(targetId);
+  if (!pagesToCome) releaseOthers();
   return page ?? new Promise<Page>((resolve) => awaited.set(targetId, resolve));
 }
 
@@ -97,7 +106,7 @@ function openVisibleWindow(browser: Browser): Promise<Page> {
   return window;
 }
 
-export function openWindowPage(size: { width: number; height: number }): Promise<Page> {
+export async function openWindowPage(size: { width: number; height: number }): Promise<Page> {
   const browser = windowsBrowser();
   return browser.headless ? createPage(browser, size) : openVisibleWindow(browser);
 }
@@ -105,8 +114,8 @@ export function openWindowPage(size: { width: number; height: number }): Promise
 export const openViewPage = (size: { width: number; height: number }, browserContextId?: string) =>
   createPage(viewsBrowser(), { ...size, browserContextId });
 
-export const whenDestroyed = (page: Page, destroyed: () => void) =>
-  listeners.set(page.targetId, { destroyed });
+export const whenDestroyed = ({ targetId, browser }: Page, destroyed: () => void) =>
+  open.set(targetId, { browser, destroyed });
 
 export const closePage = ({ browser, targetId }: Page) =>
   browser.devtools.send('Target.closeTarget', { targetId }).then(

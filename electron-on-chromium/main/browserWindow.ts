@@ -70,15 +70,18 @@ export class BrowserWindow extends EventEmitter implements Covered {
   readonly webContents: WebContents;
   readonly #frame: ReturnType<typeof createWindowFrame>;
   #visible: boolean;
-  #minimumSize: number[];
 
   constructor(options: Electron.BrowserWindowConstructorOptions = {}) {
     super();
     const { x = 0, y = 0, width = 800, height = 600, minWidth = 0, minHeight = 0, show = true } = options;
-    this.#minimumSize = [minWidth, minHeight];
     this.#visible = show;
     const page = openWindowPage({ width, height });
-    this.#frame = createWindowFrame(this, page, { x, y, width, height });
+    this.#frame = createWindowFrame(
+      this,
+      page,
+      { x, y, width, height },
+      { width: minWidth, height: minHeight },
+    );
     this.webContents = new WebContents(session.defaultSession, null, page, (held) =>
       this.#prepare(held, options),
     );
@@ -173,9 +176,9 @@ export class BrowserWindow extends EventEmitter implements Covered {
   setBounds = (bounds: Partial<Electron.Rectangle>) => this.#frame.setBounds(bounds);
   getSize = () => [this.#frame.bounds.width, this.#frame.bounds.height];
   setSize = (width: number, height: number) => this.#frame.setBounds({ width, height });
-  getMinimumSize = () => this.#minimumSize;
+  getMinimumSize = () => [this.#frame.minimum.width, this.#frame.minimum.height];
   setMinimumSize(width: number, height: number) {
-    this.#minimumSize = [width, height];
+    this.#frame.minimum = { width, height };
   }
 
   // Chromium shows the title of the page, and no menu bar.

@@ -4,5 +4,5 @@ import { readFileSync } from 'node:fs';
 export const WATCHERS_WORLD = 'electron-on-chromium';
 
 /** One of this layer's scripts for pages, as it was built. */
-export const readScript = (name: 'preload' | 'watcher' | 'keyWatcher') =>
+export const readScript = (name: 'preload' | 'watcher' | 'keyWatcher' | 'viewWatcher') =>
   readFileSync(new URL(`./${name}.js`, import.meta.url), 'utf8');

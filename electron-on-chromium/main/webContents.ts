@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { closePage, whenDestroyed, type Page } from '../chromium/pages';
+import { isHeadless } from '../commandLine';
 import type { FromPage, ToPage, WatcherReport } from '../messages';
 import { decideCertificates } from './certificates';
 import { dialog } from './dialog';
@@ -49,6 +50,8 @@ async function answerPageDialog(type: string, message: string) {
 type Signals = EventEmitter<{
   focus: [];
   resize: [];
+  cursor: [cursor: string];
+  copied: [text: string];
   'new-document': [];
   'certificate-refused': [url: string, error: string];
 }>;
@@ -94,6 +97,7 @@ export class WebContents extends EventEmitter implements Covered {
     if (!hostWebContents) this.on('newListener', this.#watchKeys);
     this.#navigation.catch((error) => {
       if (!this.isDestroyed()) console.error('A page could not be made:', error);
+      this.markDestroyed();
     });
   }
 
@@ -151,6 +155,8 @@ export class WebContents extends EventEmitter implements Covered {
     else if (report.kind === 'context-menu')
       this.emit('context-menu', {}, { ...report.params, frame: this.mainFrame });
     else if (report.kind === 'key') isKeyKept(this, report.input);
+    else if (report.kind === 'cursor') this.signals.emit('cursor', report.cursor);
+    else if (report.kind === 'copied') this.signals.emit('copied', report.text);
     else this.signals.emit(report.kind);
   }
 
@@ -239,7 +245,10 @@ export class WebContents extends EventEmitter implements Covered {
   }
   copy = () => this.#edit('copy');
   cut = () => this.#edit('cut');
-  paste = () => this.#edit('paste');
+  paste() {
+    if (this.hostWebContents && !isHeadless) this.hostWebContents.sendInternal('view:paste', this.id);
+    else this.#edit('paste');
+  }
   selectAll = () => this.#edit('selectAll');
 
   focus() {

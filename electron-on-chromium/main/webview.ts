@@ -1,10 +1,12 @@
 // <webview>: a page of its own. The window's page draws its frames into the element and hands on keys and pointer.
 import type { Protocol } from 'devtools-protocol';
 import { openViewPage, type Page } from '../chromium/pages';
+import { isHeadless } from '../commandLine';
 import type { KeyInput, ViewInput, ViewOptions, ViewSize } from '../messages';
 import { app } from './app';
 import { internalIpc } from './ipcMain';
 import { isKeyKept } from './inputEvents';
+import { readScript, WATCHERS_WORLD } from './pageScripts';
 import { isPrevented } from './preventable';
 import { session } from './session';
 import { WebContents, webContents } from './webContents';
@@ -52,6 +54,9 @@ function tellHost(host: WebContents, view: WebContents) {
     });
   }
   view.once('destroyed', () => host.sendInternal('view:event', view.id, 'destroyed', {}, view.state));
+  view.signals.on('cursor', (cursor) => host.sendInternal('view:cursor', view.id, cursor));
+  // With visible windows, web views live in a browser of their own, whose clipboard nobody else sees.
+  if (!isHeadless) view.signals.on('copied', (text) => host.sendInternal('clipboard:write', text));
   view.signals.on('focus', () => host.signals.emit('focus'));
 }
 
@@ -65,7 +70,11 @@ async function createView(host: WebContents, { src, partition, allowsPopups, ...
     devtools.on('Page.screencastFrame', ({ data, sessionId }) => {
       host.sendInternal('view:frame', view.id, Buffer.from(data, 'base64'), sessionId);
     });
-    await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    const watcher = { source: readScript('viewWatcher'), worldName: WATCHERS_WORLD };
+    await Promise.all([
+      devtools.send('Page.addScriptToEvaluateOnNewDocument', watcher),
+      devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
+    ]);
   });
   view.allowsPopups = allowsPopups;
   app.emit('web-contents-created', {}, view);

@@ -4,7 +4,12 @@ import type { Page } from '../chromium/pages';
 type State = 'normal' | 'minimized' | 'maximized';
 
 /** The size and state of a window on the screen. */
-export function createWindowFrame(window: EventEmitter, page: Promise<Page>, bounds: Electron.Rectangle) {
+export function createWindowFrame(
+  window: EventEmitter,
+  page: Promise<Page>,
+  bounds: Electron.Rectangle,
+  minimum: Electron.Size,
+) {
   let state: State = 'normal';
   let beforeMinimizing: State = 'normal';
   /** Changes reach Chromium one after the other, in the order in which they were asked for. */
@@ -53,14 +58,20 @@ export function createWindowFrame(window: EventEmitter, page: Promise<Page>, bou
       else frame.setState('normal');
     },
     setBounds(next: Partial<Electron.Rectangle>) {
-      bounds = { ...bounds, ...next };
-      const { x, y, width, height } = bounds;
+      const { x, y, width, height } = { ...bounds, ...next };
+      bounds = { x, y, width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) };
       change(({ browser }, windowId) =>
         browser.devtools.send('Browser.setWindowBounds', {
           windowId,
-          bounds: { left: x, top: y, width, height },
+          bounds: { left: x, top: y, width: bounds.width, height: bounds.height },
         }),
       );
+    },
+    get minimum() {
+      return { ...minimum };
+    },
+    set minimum(size) {
+      minimum = size;
     },
     /** The window manager, too, may have changed the window. */
     refresh() {
@@ -70,6 +81,9 @@ export function createWindowFrame(window: EventEmitter, page: Promise<Page>, bou
         if (windowState === 'normal') bounds = { x: left, y: top, width, height };
         enter(windowState === 'fullscreen' ? 'maximized' : windowState);
         window.emit('resize');
+        // Chromium knows no smallest size, so a window that was drawn too small springs back.
+        const isTooSmall = width < minimum.width || height < minimum.height;
+        if (!browser.headless && windowState === 'normal' && isTooSmall) frame.setBounds({});
       });
     },
   };

@@ -8,6 +8,8 @@ interface View {
   draw(frame: Uint8Array<ArrayBuffer>, sessionId: number): void;
   tell(name: string, details: object, state: ViewState): void;
   load(url: string): void;
+  point(cursor: string): void;
+  paste(): Promise<void>;
   /** Looks whether it can be seen. */
   look(): void;
   close(): void;
@@ -17,6 +19,9 @@ const byId = new Map<number, View>();
 const byElement = new Map<Element, View>();
 
 internalIpc.on('view:frame', (_event, id, frame, sessionId) => byId.get(id)?.draw(frame, sessionId));
+internalIpc.on('view:cursor', (_event, id, cursor) => byId.get(id)?.point(cursor));
+internalIpc.on('view:paste', (_event, id) => byId.get(id)?.paste());
+internalIpc.on('clipboard:write', (_event, text) => navigator.clipboard.writeText(text));
 internalIpc.on('view:event', (_event, id, name, details, state) => byId.get(id)?.tell(name, details, state));
 
 function createSurface(element: HTMLElement) {
@@ -69,6 +74,12 @@ function createView(element: HTMLElement): View {
     tell(name, details, newState) {
       state = newState;
       element.dispatchEvent(Object.assign(new Event(name), details));
+    },
+    point(cursor) {
+      canvas.style.cursor = cursor;
+    },
+    async paste() {
+      send({ method: 'Input.insertText', params: { text: await navigator.clipboard.readText() } });
     },
     load(url) {
       // Before the view stands its address is not read yet; a failure is told by did-fail-load.

@@ -1,0 +1,23 @@
+/// <reference lib="dom" />
+// Stands in the pages of web views, and tells what a picture of them cannot show: the pointer's shape and copied text.
+import type { WatcherReport } from '../messages';
+
+declare const reportToMain: (report: string) => void;
+const report = (what: WatcherReport) => reportToMain(JSON.stringify(what));
+
+let cursor = '';
+addEventListener(
+  'pointermove',
+  ({ target }) => {
+    const shape = target instanceof Element ? getComputedStyle(target).cursor : 'auto';
+    if (shape !== cursor) report({ kind: 'cursor', cursor: (cursor = shape) });
+  },
+  { capture: true, passive: true },
+);
+
+for (const type of ['copy', 'cut'] as const) {
+  addEventListener(type, ({ clipboardData, defaultPrevented }) => {
+    const text = defaultPrevented ? clipboardData?.getData('text/plain') : String(getSelection());
+    if (text) report({ kind: 'copied', text });
+  });
+}
