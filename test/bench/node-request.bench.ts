@@ -2,6 +2,7 @@ import { Agent, get } from 'node:https';
 import { text } from 'node:stream/consumers';
 import { vi } from 'vitest';
 import { startFleet } from '../peers/fleet/in-process';
+import { median } from './median';
 
 vi.mock('electron', () => import('../electron-stub'));
 
@@ -9,8 +10,6 @@ export const name = '请求节点';
 
 const ROUNDS = 5;
 const REQUESTS = 400;
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 async function timeOfOne(request: () => Promise<unknown>): Promise<number> {
   const times: number[] = [];

@@ -2,10 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openApp } from '../app';
+import { median } from './median';
 
 export const name = '启动';
-
-const median = (values: number[]) => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!;
 
 export async function run() {
   const profile = mkdtempSync(join(tmpdir(), 'kivoran-bench-'));
