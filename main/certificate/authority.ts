@@ -1,3 +1,5 @@
+import type { ServerCertBundle } from '@bridge/l2';
+import type { NodeCertBundle } from '@bridge/node';
 import { database } from '../database';
 import { inTurn } from '../in-turn';
 import { messageOf } from '../ipc';
@@ -28,20 +30,6 @@ export interface ClientCertBundle {
 export interface CaMaterial {
   ca: KeyAndCertificate;
   client: KeyAndCertificate;
-}
-
-export interface ServerCertBundle {
-  caCert: string;
-  serverCert: string;
-  serverKey: string;
-}
-
-export interface NodeCertBundle {
-  nodeId: number;
-  hostname: string;
-  caCert: string;
-  nodeCert: string;
-  nodeKey: string;
 }
 
 /** Always of one piece: the client certificate was signed by the authority beside it. */
