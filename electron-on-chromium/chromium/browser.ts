@@ -103,7 +103,9 @@ function listen(browser: ChildProcess) {
     if (address) process.stderr.write(`${address}\n`);
   });
   browser.once('close', (code) => {
-    if (code) console.error(`Chromium has ended with code ${code}:\n${lastWords}`);
+    if (!code) return;
+    console.error(`Chromium has ended with code ${code}:\n${lastWords}`);
+    process.exitCode = 1;
   });
 }
 

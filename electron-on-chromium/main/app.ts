@@ -89,7 +89,7 @@ class App extends EventEmitter implements Covered {
   exit(code = 0) {
     this.#quitting = true;
     this.emit('quit', {}, code);
-    void closeBrowsers().finally(() => process.exit(code));
+    void closeBrowsers().finally(() => process.exit(code || process.exitCode));
   }
 
   allWindowsClosed() {

@@ -96,7 +96,8 @@ export class BrowserWindow extends EventEmitter implements Covered {
     if (show) this.#takeFocus();
   }
 
-  async #prepare({ devtools, browser }: Page, { webPreferences }: Electron.BrowserWindowConstructorOptions) {
+  async #prepare({ devtools, browser }: Page, options: Electron.BrowserWindowConstructorOptions) {
+    const { webPreferences, x, y } = options;
     const preload = webPreferences?.preload ? readFileSync(webPreferences.preload, 'utf8') : '';
     const source = `(() => {
       if (self !== top || location.protocol === 'about:' || location.protocol === 'data:') return;
@@ -106,7 +107,7 @@ export class BrowserWindow extends EventEmitter implements Covered {
       const runPreload = (require, module, exports, process) => {${preload}\n};
       ${readScript('preload')}
     })()`;
-    if (!browser.headless) this.#frame.setBounds({});
+    if (!browser.headless) this.#frame.setBounds({ x, y });
     await Promise.all([
       devtools.send('Page.addScriptToEvaluateOnNewDocument', { source }),
       this.webContents.session.context(),

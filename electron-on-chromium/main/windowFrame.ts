@@ -57,14 +57,12 @@ export function createWindowFrame(
       if (state === 'minimized') frame.setState(beforeMinimizing);
       else frame.setState('normal');
     },
-    setBounds(next: Partial<Electron.Rectangle>) {
-      const { x, y, width, height } = { ...bounds, ...next };
-      bounds = { x, y, width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) };
+    /** Without a place the window stays where the window manager has put it. */
+    setBounds({ x, y, width = bounds.width, height = bounds.height }: Partial<Electron.Rectangle>) {
+      const size = { width: Math.max(width, minimum.width), height: Math.max(height, minimum.height) };
+      bounds = { x: x ?? bounds.x, y: y ?? bounds.y, ...size };
       change(({ browser }, windowId) =>
-        browser.devtools.send('Browser.setWindowBounds', {
-          windowId,
-          bounds: { left: x, top: y, width: bounds.width, height: bounds.height },
-        }),
+        browser.devtools.send('Browser.setWindowBounds', { windowId, bounds: { left: x, top: y, ...size } }),
       );
     },
     get minimum() {
