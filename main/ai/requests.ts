@@ -1,18 +1,21 @@
-import { ipcMain } from 'electron';
-import { ai, webSearch } from '@bridge/ai';
-import { listen } from '../ipc';
-
-function registerSoon(family: Record<string, { kind: string }>): void {
-  for (const [channel, { kind }] of Object.entries(family))
-    if (kind === 'request')
-      ipcMain.handle(channel, () => {
-        throw new Error('尚未实现');
-      });
-}
+import { handle, handleFrom, listen } from '../ipc';
+import { cancelChat, startChat } from './chat-requests';
+import { exportMessages, importMessages } from './conversation-file';
+import { readImage, selectImage } from './image';
+import { getWebSearchConfig, setWebSearchConfig } from './web-search/config';
+import { getWebSearchStatus } from './web-search/status';
 
 export function registerAiIpc(): void {
-  registerSoon(ai);
-  listen('ai:chat:cancel', () => {});
+  handleFrom('ai:chat', startChat);
+  listen('ai:chat:cancel', (_page, requestId) => cancelChat(requestId));
+  handleFrom('ai:select-image', selectImage);
+  handle('ai:read-image', readImage);
+  handleFrom('ai:export-messages', exportMessages);
+  handleFrom('ai:import-messages', importMessages);
 }
 
-export const registerWebSearchIpc = () => registerSoon(webSearch);
+export function registerWebSearchIpc(): void {
+  handle('web-search:getConfig', getWebSearchConfig);
+  handle('web-search:setConfig', setWebSearchConfig);
+  handle('web-search:getStatus', getWebSearchStatus);
+}

@@ -6,15 +6,19 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^(EHOSTUNREACH|ENETUNREACH)$/, '网络不可达'],
   [/^CERT_(HAS_EXPIRED|NOT_YET_VALID)$/, '对方证书不在有效期内'],
   [/^ERR_TLS_CERT_ALTNAME_INVALID$/, '对方证书与地址不符'],
-  [/SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATURE_FAILURE$/, '对方证书不是本控制台签发的'],
   [/ALERT_(UNKNOWN_CA|BAD_CERTIFICATE|CERTIFICATE_|DECRYPT_ERROR)/, '对方不信任本控制台的证书'],
   [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
 ];
 
-/** Why a connection failed, in the operator's language and with the system's own words. */
-export function reasonOf(error: unknown): string {
+const UNTRUSTED = /SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATURE_FAILURE$/;
+
+/**
+ * Why a connection failed, in the operator's language and with the system's own words. Whom the certificate should
+ * come from depends on the peer.
+ */
+export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {
   const { code = '', message } = error as NodeJS.ErrnoException;
-  const reason = REASONS.find(([pattern]) => pattern.test(code))?.[1];
+  const reason = UNTRUSTED.test(code) ? untrusted : REASONS.find(([pattern]) => pattern.test(code))?.[1];
   // A host with several addresses fails without a message of its own.
   const detail = message || code || String(error);
   return reason ? `${reason}（${detail}）` : detail;

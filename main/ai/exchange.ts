@@ -1,0 +1,72 @@
+import type { IncomingMessage } from 'node:http';
+import { text } from 'node:stream/consumers';
+import type { AiSettings } from './model-settings';
+import { postFailure, postJson } from './post';
+import type { Exchange, RequestMessage, ToolDefinition } from './protocol';
+import { readEventStream, readPlainReply } from './reply';
+
+const CONNECT_TIMEOUT = 15_000;
+const IDLE_TIMEOUT = 30_000;
+const OVERALL_TIMEOUT = 300_000;
+
+export const cancelError = () => Object.assign(new Error('Aborted'), { name: 'AbortError' });
+
+async function* noticed(body: AsyncIterable<string>, onPiece: () => void) {
+  for await (const piece of body) {
+    onPiece();
+    yield piece;
+  }
+}
+
+async function readReply(
+  reply: IncomingMessage,
+  onChunk: (text: string) => void,
+  onPiece: () => void,
+): Promise<Exchange> {
+  if (reply.statusCode !== 200) {
+    const reason = (await text(reply)) || reply.statusMessage;
+    throw new Error(`API 请求失败 (${reply.statusCode}): ${reason}`);
+  }
+  const isStream = reply.headers['content-type']?.toLowerCase().includes('text/event-stream');
+  return isStream
+    ? readEventStream(noticed(reply, onPiece), onChunk)
+    : readPlainReply(await text(reply), onChunk);
+}
+
+/** One request to the chat endpoint, from the whole conversation to the whole answer. */
+export async function streamRound(
+  { baseUrl, apiKey, model, maxTokens, temperature }: AiSettings,
+  messages: RequestMessage[],
+  signal: AbortSignal,
+  onChunk: (text: string) => void,
+  tools: ToolDefinition[],
+): Promise<Exchange> {
+  if (signal.aborted) throw cancelError();
+  const body = JSON.stringify({
+    model,
+    messages,
+    stream: true,
+    max_tokens: maxTokens,
+    temperature,
+    ...(tools.length && { tools }),
+  });
+
+  const stop = new AbortController();
+  const stopAfter = (limit: number, reason: string) => setTimeout(() => stop.abort(new Error(reason)), limit);
+  const overall = stopAfter(OVERALL_TIMEOUT, '请求超时（5分钟），请检查网络连接或 API 端点配置');
+  let pause = stopAfter(CONNECT_TIMEOUT, '连接超时（15秒），请检查网络或 API 端点配置');
+  const cancel = () => stop.abort(cancelError());
+  signal.addEventListener('abort', cancel);
+  try {
+    const reply = await postJson(`${baseUrl}/chat/completions`, apiKey, body, stop.signal);
+    clearTimeout(pause);
+    pause = stopAfter(IDLE_TIMEOUT, '响应中断（30秒无数据），请重试');
+    return await readReply(reply, onChunk, () => pause.refresh());
+  } catch (error) {
+    throw stop.signal.aborted ? stop.signal.reason : new Error(postFailure(error), { cause: error });
+  } finally {
+    signal.removeEventListener('abort', cancel);
+    clearTimeout(pause);
+    clearTimeout(overall);
+  }
+}

@@ -1,0 +1,45 @@
+import { detail } from '../credential/store';
+
+const SUPPORTED_TYPE = 'ai-openai';
+
+export interface AiSettings {
+  baseUrl: string;
+  apiKey: string;
+  model: string;
+  maxTokens: number;
+  temperature: number;
+  /** The model takes images. */
+  multimodal: boolean;
+}
+
+type StoredConfig = Partial<Omit<AiSettings, 'temperature'>> & { temperature?: number | null };
+
+function parseConfig(config: string): StoredConfig | null {
+  try {
+    return JSON.parse(config) as StoredConfig | null;
+  } catch {
+    return null;
+  }
+}
+
+/** The endpoint, key and model of an AI credential that can be used. */
+export function resolveAiConfig(credentialId: number): AiSettings {
+  const credential = detail(credentialId);
+  if (!credential) throw new Error('凭证不存在');
+  if (credential.type !== SUPPORTED_TYPE) throw new Error('该凭证类型不支持 AI 对话');
+  if (!credential.enabled) throw new Error('该凭证已被禁用');
+  const config = parseConfig(credential.config);
+  if (!config) throw new Error('凭证配置数据无效');
+  const baseUrl = String(config.baseUrl ?? '').replace(/\/+$/, '');
+  if (!baseUrl) throw new Error('凭证配置缺少 API 端点(baseUrl)');
+  if (!config.apiKey) throw new Error('凭证配置缺少 API Key');
+  if (!config.model) throw new Error('凭证配置缺少模型名称(model)');
+  return {
+    baseUrl,
+    apiKey: config.apiKey,
+    model: config.model,
+    maxTokens: config.maxTokens || 4096,
+    temperature: config.temperature ?? 0.7,
+    multimodal: Boolean(config.multimodal),
+  };
+}

@@ -1,0 +1,30 @@
+import { request as httpRequest, type IncomingMessage } from 'node:http';
+import { request as httpsRequest } from 'node:https';
+import { reasonOf } from '../transport/reason';
+import { trustedRoots } from '../trusted-roots';
+
+/** Sends JSON text to a service that knows the operator by a key; answers when the reply begins, as text. */
+export function postJson(
+  address: string,
+  apiKey: string,
+  body: string,
+  signal: AbortSignal,
+): Promise<IncomingMessage> {
+  const url = new URL(address);
+  const options = {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
+    signal,
+  };
+  return new Promise((resolve, reject) => {
+    const request =
+      url.protocol === 'http:'
+        ? httpRequest(url, options)
+        : httpsRequest(url, { ...options, ca: trustedRoots() });
+    request.on('response', (reply) => resolve(reply.setEncoding('utf8')));
+    request.on('error', reject);
+    request.end(body);
+  });
+}
+
+export const postFailure = (error: unknown) => reasonOf(error, '对方证书不受信任');

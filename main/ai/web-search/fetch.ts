@@ -1,0 +1,28 @@
+import { text } from 'node:stream/consumers';
+import { postFailure, postJson } from '../post';
+
+const SEARCH_TIMEOUT = 15_000;
+const ERROR_BODY_LENGTH = 300;
+
+/** One question to a search service; `label` names it in failures. */
+export async function doFetch(url: string, body: object, apiKey: string, label: string): Promise<unknown> {
+  const stop = new AbortController();
+  const limit = setTimeout(() => stop.abort(), SEARCH_TIMEOUT);
+  let status: number;
+  let reply: string;
+  try {
+    const response = await postJson(url, apiKey, JSON.stringify(body), stop.signal);
+    status = response.statusCode!;
+    reply = await text(response);
+  } catch (error) {
+    if (stop.signal.aborted) throw new Error(`${label} 搜索请求超时（15秒无响应）`, { cause: error });
+    throw new Error(`${label} 搜索请求网络错误：${postFailure(error)}`, { cause: error });
+  } finally {
+    clearTimeout(limit);
+  }
+  if (status < 200 || status > 299) {
+    const reason = reply && `：${reply.slice(0, ERROR_BODY_LENGTH)}`;
+    throw new Error(`${label} 搜索请求失败（HTTP ${status}）${reason}`);
+  }
+  return JSON.parse(reply);
+}
