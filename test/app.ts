@@ -32,7 +32,13 @@ export async function openApp(options: OpenAppOptions = {}) {
 
   const { child, exited, browser } = await launch(
     process.execPath,
-    ['--import', './electron-on-chromium/register.mjs', 'out/main/index.js'],
+    [
+      '--import',
+      './test/end-with-parent.mjs',
+      '--import',
+      './electron-on-chromium/register.mjs',
+      'out/main/index.js',
+    ],
     {
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
