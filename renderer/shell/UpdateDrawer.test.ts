@@ -13,7 +13,7 @@ const published = (version: string, build_date_formatted = '') => ({ version, bu
 test('compares the published version, tells failures apart, and follows only the newest look-up', async () => {
   const drawer = mount(UpdateDrawer, {
     props: { modelValue: true },
-    global: { plugins: [ElementPlus], stubs: { teleport: true, transition: false } },
+    global: { plugins: [ElementPlus], stubs: { ElDrawer: { template: '<div><slot /></div>' } } },
   });
   const refresh = async () => {
     await drawer.setProps({ modelValue: false });
