@@ -16,6 +16,13 @@ export interface CredentialSummary {
 
 export type CredentialOption = Pick<CredentialSummary, 'id' | 'name'>;
 
+/** The types that the L2 master can use, and what it calls them. */
+export const L2_PROVIDERS: Record<string, string | undefined> = {
+  'aliyun-key': 'aliyun',
+  'tencent-key': 'tencent',
+  'rainyun-key': 'rainyun',
+};
+
 export interface CredentialInput {
   name: string;
   type: string;
@@ -31,6 +38,6 @@ export const credential = {
   'credential:simpleList': request<(type: string) => CredentialOption[]>(),
   'credential:update': request<(change: { id: number } & Partial<CredentialInput>) => CredentialSummary>(),
   'credential:delete': request<(id: number) => { success: true }>(),
-  /** For the types aliyun-key, tencent-key and rainyun-key. */
+  /** For the types of `L2_PROVIDERS`. */
   'credential:pushToL2': request<(id: number) => { success: true }>(),
 };

@@ -1,13 +1,7 @@
+import { L2_PROVIDERS } from '@bridge/credential';
 import { l2Request, parseJsonBody } from '../l2/channel';
 import { getL2Config } from '../l2/settings';
 import { detail } from './store';
-
-/** The credentials that the L2 master can use, and what it calls them. */
-const TYPE_TO_PROVIDER: Record<string, string | undefined> = {
-  'aliyun-key': 'aliyun',
-  'tencent-key': 'tencent',
-  'rainyun-key': 'rainyun',
-};
 
 /** Gives a DNS provider's key to the L2 master, which then answers certificate challenges by itself. */
 export async function pushToL2(id: number): Promise<string> {
@@ -16,9 +10,9 @@ export async function pushToL2(id: number): Promise<string> {
   if (!credential) throw new Error('凭证不存在');
   if (!credential.enabled) throw new Error('凭证已禁用');
   const { name, type, config } = credential;
-  const provider = TYPE_TO_PROVIDER[type];
+  const provider = L2_PROVIDERS[type];
   if (!provider)
-    throw new Error(`该凭证类型「${type}」不支持推送，仅支持 ${Object.keys(TYPE_TO_PROVIDER).join(' / ')}`);
+    throw new Error(`该凭证类型「${type}」不支持推送，仅支持 ${Object.keys(L2_PROVIDERS).join(' / ')}`);
 
   const reply = await l2Request({
     method: 'POST',

@@ -46,7 +46,12 @@ const PAGES: [string, string, string, Page][] = [
   ['/tasks/queue', 'tasks-queue', '任务队列', () => import('@/pages/tasks/QueueTasks.vue')],
   ['/downloads', 'downloads', '下载管理', later],
   ['/cloud', 'cloud-hub', '云资源', () => import('@/pages/cloud/hub/CloudHubPage.vue')],
-  ['/cloud/credential', 'cloud-credential', '凭证管理', later],
+  [
+    '/cloud/credential',
+    'cloud-credential',
+    '凭证管理',
+    () => import('@/pages/cloud/credential/CredentialPage.vue'),
+  ],
   ['/cloud/panels', 'cloud-panels', '1Panel管理', later],
   ['/cloud/s3', 'cloud-s3', '对象存储', later],
   ['/cloud/sftp', 'cloud-sftp', 'SFTP管理', later],
