@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
+import { setImmediate as letOthersRun } from 'node:timers/promises';
 import type { AiSettings } from './model-settings';
 import { postFailure, postJson } from './post';
 import type { Exchange, RequestMessage, ToolDefinition } from './protocol';
@@ -33,6 +34,16 @@ async function readReply(
     : readPlainReply(await text(reply), onChunk);
 }
 
+/** Message by message: their images are many megabytes of text, and the main process has others to serve meanwhile. */
+async function encodeRequest(model: string, messages: RequestMessage[], rest: object): Promise<Buffer[]> {
+  const pieces = [Buffer.from(`{"model":${JSON.stringify(model)},"messages":[`)];
+  for (const [index, message] of messages.entries()) {
+    pieces.push(Buffer.from((index ? ',' : '') + JSON.stringify(message)));
+    await letOthersRun();
+  }
+  return [...pieces, Buffer.from(`],${JSON.stringify(rest).slice(1)}`)];
+}
+
 /** One request to the chat endpoint, from the whole conversation to the whole answer. */
 export async function streamRound(
   { baseUrl, apiKey, model, maxTokens, temperature }: AiSettings,
@@ -42,15 +53,6 @@ export async function streamRound(
   tools: ToolDefinition[],
 ): Promise<Exchange> {
   if (signal.aborted) throw cancelError();
-  const body = JSON.stringify({
-    model,
-    messages,
-    stream: true,
-    max_tokens: maxTokens,
-    temperature,
-    ...(tools.length && { tools }),
-  });
-
   const stop = new AbortController();
   const stopAfter = (limit: number, reason: string) => setTimeout(() => stop.abort(new Error(reason)), limit);
   const overall = stopAfter(OVERALL_TIMEOUT, '请求超时（5分钟），请检查网络连接或 API 端点配置');
@@ -58,6 +60,12 @@ export async function streamRound(
   const cancel = () => stop.abort(cancelError());
   signal.addEventListener('abort', cancel);
   try {
+    const body = await encodeRequest(model, messages, {
+      stream: true,
+      max_tokens: maxTokens,
+      temperature,
+      ...(tools.length && { tools }),
+    });
     const reply = await postJson(`${baseUrl}/chat/completions`, apiKey, body, stop.signal);
     clearTimeout(pause);
     pause = stopAfter(IDLE_TIMEOUT, '响应中断（30秒无数据），请重试');

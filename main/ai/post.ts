@@ -3,17 +3,21 @@ import { request as httpsRequest } from 'node:https';
 import { reasonOf } from '../transport/reason';
 import { trustedRoots } from '../trusted-roots';
 
-/** Sends JSON text to a service that knows the operator by a key; answers when the reply begins, as text. */
+/** Sends JSON, in pieces or whole, to a service that knows the operator by a key; answers when the reply begins. */
 export function postJson(
   address: string,
   apiKey: string,
-  body: string,
+  body: Buffer[],
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
   const url = new URL(address);
   const options = {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${apiKey}` },
+    headers: {
+      'Content-Type': 'application/json',
+      'Content-Length': body.reduce((length, piece) => length + piece.length, 0),
+      Authorization: `Bearer ${apiKey}`,
+    },
     signal,
   };
   return new Promise((resolve, reject) => {
@@ -23,7 +27,8 @@ export function postJson(
         : httpsRequest(url, { ...options, ca: trustedRoots() });
     request.on('response', (reply) => resolve(reply.setEncoding('utf8')));
     request.on('error', reject);
-    request.end(body);
+    for (const piece of body) request.write(piece);
+    request.end();
   });
 }
 

@@ -11,7 +11,7 @@ export async function doFetch(url: string, body: object, apiKey: string, label: 
   let status: number;
   let reply: string;
   try {
-    const response = await postJson(url, apiKey, JSON.stringify(body), stop.signal);
+    const response = await postJson(url, apiKey, [Buffer.from(JSON.stringify(body))], stop.signal);
     status = response.statusCode!;
     reply = await text(response);
   } catch (error) {
