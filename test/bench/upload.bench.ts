@@ -1,4 +1,4 @@
-import { truncateSync, writeFileSync } from 'node:fs';
+import { createReadStream, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 import { openApp } from '../app';
@@ -19,6 +19,8 @@ export async function run() {
   const file = { localPath: join(app.profile, 'large.bin'), path: '/', name: 'large.bin' };
   writeFileSync(file.localPath, '');
   truncateSync(file.localPath, 1024 ** 3);
+  // Nor is how fast it reads.
+  await finished(createReadStream(file.localPath).resume());
   const events = await app.page.evaluateHandle(() => {
     const count = { events: 0 };
     api.uploadOnProgress(() => void count.events++);
