@@ -25,6 +25,14 @@ export interface NodeCertBundle {
   nodeKey: string;
 }
 
+/** How long the authority behind every certificate of the fleet is still valid. */
+export interface AuthorityExpiry {
+  notAfter: Date;
+  /** With a fraction; 0 or less once expired. */
+  remainingHours: number;
+  isExpired: boolean;
+}
+
 export const node = {
   'node:list': request<() => NodeRecord[]>(),
   'node:types': request<() => NodeBrief[]>(),
@@ -35,6 +43,6 @@ export const node = {
     request<(change: { id: number; field: 'remark' | 'type' | 'address'; value: string }) => NodeRecord>(),
   'node:delete': request<(id: number) => { success: true }>(),
   'node:regenCA': request<() => { success: true }>(),
-  'node:caExpiry': request<() => { notAfter: Date; remainingHours: number; isExpired: boolean }>(),
+  'node:caExpiry': request<() => AuthorityExpiry>(),
   'node:getCert': request<(id: number) => NodeCertBundle>(),
 };
