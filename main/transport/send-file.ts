@@ -4,7 +4,8 @@ import { messageOf } from '../ipc';
 import { exchange, readWhole, type Peer } from './exchange';
 
 const PIECE = 512 * 1024;
-const REPORT_INTERVAL_MS = 100;
+/** Leaves room for the last report in ten a second. */
+const REPORT_INTERVAL_MS = 120;
 
 /** The file itself failed, not the way to the peer. */
 export class FileReadError extends Error {}
