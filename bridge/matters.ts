@@ -1,5 +1,8 @@
 import { request } from './declare';
 
+/** How many items the list takes, and how many characters their texts, blanks around them not counted. */
+export const MATTER_LIMITS = { items: 6, title: 64, content: 1024 };
+
 export interface MatterItem {
   title: string;
   content?: string;

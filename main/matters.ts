@@ -1,15 +1,11 @@
 import { createHash } from 'node:crypto';
 import { readFile, rename } from 'node:fs/promises';
-import type { MatterItem, MattersSaveReply } from '@bridge/matters';
+import { MATTER_LIMITS, type MatterItem, type MattersSaveReply } from '@bridge/matters';
 import { membersOf } from './checks';
 import { dataPath, writeFileAtomic } from './files';
 import { inTurn } from './in-turn';
 import { handle, messageOf } from './ipc';
 import { logger } from './logger';
-
-const MAX_ITEMS = 6;
-const TITLE_MAX = 64;
-const CONTENT_MAX = 1024;
 
 const storePath = () => dataPath('matters', 'matters.json');
 
@@ -52,8 +48,8 @@ function validateItem(item: unknown): boolean {
   const titleLength = trimmedLength(title);
   return (
     titleLength > 0 &&
-    titleLength <= TITLE_MAX &&
-    trimmedLength(content) <= CONTENT_MAX &&
+    titleLength <= MATTER_LIMITS.title &&
+    trimmedLength(content) <= MATTER_LIMITS.content &&
     isValidTime(time) &&
     typeof isUrgent === 'boolean'
   );
@@ -61,7 +57,8 @@ function validateItem(item: unknown): boolean {
 
 async function saveJson(data: unknown, etag: unknown): Promise<string> {
   if (!Array.isArray(data)) throw refusal('EINVAL', '数据必须为数组');
-  if (data.length > MAX_ITEMS) throw refusal('LIMIT_EXCEEDED', `最多只能有${MAX_ITEMS}条待办事项`);
+  if (data.length > MATTER_LIMITS.items)
+    throw refusal('LIMIT_EXCEEDED', `最多只能有${MATTER_LIMITS.items}条待办事项`);
   if (!data.every(validateItem)) throw refusal('EINVAL', '字段不合法或长度超限');
   if (etag && etag !== etagOf(await readJson())) throw refusal('ETAG_MISMATCH', '内容已变更');
   await writeJson(data);

@@ -99,8 +99,13 @@ export type AgentClient = ReturnType<typeof client>;
  * The agent of one node. `agent(5).get<Container[]>('/containers', '读取容器列表失败')` answers the reply's data;
  * anything but a success throws an error whose message is for the operator.
  */
-export const agent = (nodeId: number | string): AgentClient =>
-  client((options) => api.transportHttp(Number(nodeId), options), isSuccess);
+export const agent = (
+  nodeId: number | string,
+  isGood: (status: number) => boolean = isSuccess,
+): AgentClient => client((options) => api.transportHttp(Number(nodeId), options), isGood);
+
+/** For replies whose envelope alone tells how it went. */
+export const anyStatus = () => true;
 
 /** The L2 master, read the same way. Its replies count only with status 200, unless told otherwise. */
 export const l2 = (isGood: (status: number) => boolean = (status) => status === 200): AgentClient =>
