@@ -31,3 +31,18 @@ test('every entry of the side menu and card of the cloud launcher leads to a pag
   const router = start();
   expect(targets.filter((target) => !router.resolve(target).meta.title)).toEqual([]);
 });
+
+test('every page that the assistant names stands', () => {
+  const texts = import.meta.glob<string>('../../main/ai/manual/**/*.md', {
+    query: '?raw',
+    import: 'default',
+    eager: true,
+  });
+  const navigation = Object.entries(texts).find(([file]) => file.endsWith('navigation.md'))![1];
+  const listed = [...navigation.matchAll(/`(\/[a-z0-9/-]+)`/g)];
+  const linked = Object.values(texts).flatMap((text) => [...text.matchAll(/\]\((\/[^)]*)\)/g)]);
+  expect(listed).toHaveLength(58);
+  const router = start();
+  const paths = [...listed, ...linked].map(([, path]) => path!);
+  expect(paths.filter((path) => !router.resolve(path).meta.title)).toEqual([]);
+});
