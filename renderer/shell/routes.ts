@@ -19,13 +19,13 @@ const later: Page = () => import('./PlaceholderPage.vue');
 
 /** Path, name, title and page. A page is loaded when it is first visited. */
 const PAGES: [string, string, string, Page][] = [
-  [OVERVIEW, 'dashboard-overview', '数据概览', later],
+  [OVERVIEW, 'dashboard-overview', '数据概览', () => import('@/pages/dashboard/overview/OverviewPage.vue')],
   ['/dashboard/resource', 'dashboard-resource', '资源监控', later],
   ['/dashboard/eo', 'dashboard-eo', 'EO报表', later],
   ['/dashboard/web-chart', 'dashboard-web-chart', '网站报表', later],
   ['/dashboard/cluster', 'dashboard-cluster', '集群监控', later],
   ['/dashboard/probe', 'dashboard-probe', '探测数据', later],
-  ['/node/list', 'node-list', '节点列表', later],
+  ['/node/list', 'node-list', '节点列表', () => import('@/pages/node/list/NodeListPage.vue')],
   ['/node/container', 'node-container', '容器管理', later],
   ['/node/image', 'node-image', '镜像管理', later],
   ['/node/network', 'node-network', '网络管理', later],
