@@ -10,7 +10,7 @@ const CONNECT_TIMEOUT = 15_000;
 const IDLE_TIMEOUT = 30_000;
 const OVERALL_TIMEOUT = 300_000;
 
-export const cancelError = () => Object.assign(new Error('Aborted'), { name: 'AbortError' });
+const cancelError = () => Object.assign(new Error('Aborted'), { name: 'AbortError' });
 
 async function* noticed(body: AsyncIterable<string>, onPiece: () => void) {
   for await (const piece of body) {

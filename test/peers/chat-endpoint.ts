@@ -63,12 +63,12 @@ export const answersJson =
   (response) =>
     response.writeHead(status, { 'Content-Type': 'application/json' }).end(JSON.stringify(reply));
 
-/** Tells a failure inside a stream that began with status 200. */
+/** Tells a failure inside a stream that began with status 200, and leaves the stream open. */
 export const failsInStream =
   (message: string): ChatReply =>
   (response) => {
     startStream(response);
-    response.end(`data: ${JSON.stringify({ error: { message } })}\n\n`);
+    response.write(`data: ${JSON.stringify({ error: { message } })}\n\n`);
   };
 
 /** Begins an answer and loses the connection. */
