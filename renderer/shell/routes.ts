@@ -20,7 +20,12 @@ const later: Page = () => import('./PlaceholderPage.vue');
 /** Path, name, title and page. A page is loaded when it is first visited. */
 const PAGES: [string, string, string, Page][] = [
   [OVERVIEW, 'dashboard-overview', '数据概览', () => import('@/pages/dashboard/overview/OverviewPage.vue')],
-  ['/dashboard/resource', 'dashboard-resource', '资源监控', later],
+  [
+    '/dashboard/resource',
+    'dashboard-resource',
+    '资源监控',
+    () => import('@/pages/dashboard/resource/ResourceMonitorPage.vue'),
+  ],
   ['/dashboard/eo', 'dashboard-eo', 'EO报表', later],
   ['/dashboard/web-chart', 'dashboard-web-chart', '网站报表', later],
   ['/dashboard/cluster', 'dashboard-cluster', '集群监控', later],
@@ -62,12 +67,17 @@ const PAGES: [string, string, string, Page][] = [
   ['/cloud/rainyun-servers', 'cloud-rainyun-servers', '雨云云服务器', later],
   ['/cloud/eo', 'cloud-eo', 'EO加速', later],
   ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
-  ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', later],
+  ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', () => import('@/pages/cloud/ai-chat/AiChatPage.vue')],
   ['/website/cert', 'website-cert', '证书管理', later],
   ['/website/site', 'website-site', '站点管理', later],
   ['/website/site/edit', 'website-site-edit', '站点设置', later],
   ['/system/file', 'system-file', '文件管理', later],
-  ['/system/process', 'system-process', '进程管理', later],
+  [
+    '/system/process',
+    'system-process',
+    '进程管理',
+    () => import('@/pages/system/process/ProcessManagePage.vue'),
+  ],
   ['/system/relayline', 'system-relayline', 'Relayline', later],
   ['/system/backup', 'system-backup', '定时备份', later],
   ['/system/probe-task', 'system-probe-task', '探测任务', later],

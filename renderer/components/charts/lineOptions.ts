@@ -3,7 +3,8 @@ import type { ChartOptions } from 'chart.js';
 type LineOptions = ChartOptions<'line'>;
 
 /** A canvas knows no CSS, so the theme's words are looked up. */
-const themed = (word: string) => getComputedStyle(document.documentElement).getPropertyValue(word).trim();
+export const themed = (word: string) =>
+  getComputedStyle(document.documentElement).getPropertyValue(word).trim();
 
 /** How every line chart of the console looks unless its page says otherwise. */
 export function defaultLineOptions(): LineOptions {

@@ -1,0 +1,47 @@
+import { themed } from '@/components/charts/lineOptions';
+import { hourMinute } from '@/times';
+import type { MonitorPoint, MonitorReply } from './monitor';
+
+type Figure = Exclude<keyof MonitorPoint, 'timestamp'>;
+
+const CHARTS: { title: string; series: [label: string, figure: Figure, color: string][] }[] = [
+  { title: 'CPU 使用率 (%)', series: [['CPU 使用率', 'cpu_usage', '--ice']] },
+  { title: '内存 使用率 (%)', series: [['内存 使用率', 'memory_usage', '--ice']] },
+  {
+    title: '网络带宽 (Mbps)',
+    series: [
+      ['上传速度', 'upload_mbps', '--ok'],
+      ['下载速度', 'download_mbps', '--ice'],
+    ],
+  },
+  { title: '磁盘 占用率 (%)', series: [['磁盘 占用', 'disk_usage', '--ice']] },
+];
+
+function lineStyle(word: string) {
+  const color = themed(word);
+  return {
+    borderColor: color,
+    pointBackgroundColor: color,
+    backgroundColor: `color-mix(in srgb, ${color} 10%, transparent)`,
+    borderWidth: 2,
+    pointRadius: 2,
+    tension: 0.4,
+    fill: true,
+  };
+}
+
+export function chartsOf({ points, monitor_data }: MonitorReply) {
+  const samples = points ?? monitor_data ?? [];
+  const labels = samples.map(({ timestamp }) => hourMinute(timestamp));
+  return CHARTS.map(({ title, series }) => ({
+    title,
+    data: {
+      labels,
+      datasets: series.map(([label, figure, color]) => ({
+        label,
+        data: samples.map((sample) => sample[figure]),
+        ...lineStyle(color),
+      })),
+    },
+  }));
+}
