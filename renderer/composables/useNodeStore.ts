@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia';
 import { reactive, ref, shallowRef } from 'vue';
 import type { NodeBrief } from '@bridge/node';
+import { isKnownNodeType, nodeType } from '@/nodes/types';
 
 /** A node as pickers offer it. */
 export interface NodeOption {
@@ -10,13 +11,6 @@ export interface NodeOption {
   remark: string;
   name: string;
 }
-
-const TYPE_LABELS: Record<number, string | undefined> = {
-  1: '通用被控',
-  2: '监控节点',
-  3: 'qel套件',
-  4: '虚拟化节点',
-};
 
 function toNodeOption({ id, type, remark }: NodeBrief): NodeOption {
   return {
@@ -40,7 +34,7 @@ export function groupByType(nodes: readonly NodeOption[], otherLabel: string) {
   return types
     .sort((a, b) => place(a) - place(b))
     .map((type) => ({
-      label: TYPE_LABELS[type] ?? otherLabel,
+      label: isKnownNodeType(type) ? nodeType(type).label : otherLabel,
       nodes: nodes.filter((node) => Object.is(node.type, type)),
     }));
 }

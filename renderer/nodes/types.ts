@@ -1,0 +1,30 @@
+import type { ComponentType } from '@bridge/version';
+
+export interface NodeTypeInfo {
+  label: string;
+  tag: 'primary' | 'success' | 'info' | 'warning';
+  /** The agent's program, as published versions and install scripts call it. */
+  program: ComponentType;
+  /** Where the agent listens when an address of old names no port. */
+  port: number;
+  directory: string;
+}
+
+const NODE_TYPES: Record<string, NodeTypeInfo | undefined> = {
+  1: { label: '通用被控', tag: 'success', program: 'node', port: 3008, directory: '/opt/kvr' },
+  2: { label: '监控节点', tag: 'info', program: 'monitor', port: 8333, directory: '/opt/kvr' },
+  3: { label: 'qel套件', tag: 'warning', program: 'qel', port: 3008, directory: '/opt/kvr' },
+  4: { label: '虚拟化节点', tag: 'primary', program: 'vmnode', port: 3009, directory: '/opt/kvr-vm' },
+};
+
+const UNKNOWN: NodeTypeInfo = { ...NODE_TYPES[1]!, label: '未知类型', tag: 'info' };
+
+/** A type that this version does not know is served like the general one. */
+export const nodeType = (type: string | number): NodeTypeInfo => NODE_TYPES[type] ?? UNKNOWN;
+export const isKnownNodeType = (type: string | number) => Object.hasOwn(NODE_TYPES, type);
+
+/** Every type in the order in which they are offered. */
+export const NODE_TYPE_OPTIONS = Object.entries(NODE_TYPES).map(([value, type]) => ({
+  value,
+  label: type!.label,
+}));
