@@ -12,6 +12,14 @@ const MINUTE = new Intl.DateTimeFormat('zh-CN', {
   minute: '2-digit',
   hourCycle: 'h23',
 });
+const SECOND = new Intl.DateTimeFormat('zh-CN', {
+  month: '2-digit',
+  day: '2-digit',
+  hour: '2-digit',
+  minute: '2-digit',
+  second: '2-digit',
+  hourCycle: 'h23',
+});
 
 /** A text that names a moment, or milliseconds since 1970. */
 type Time = string | number | null | undefined;
@@ -30,6 +38,9 @@ export const hourMinute = (time?: Time) => clockTime(time).slice(0, 5);
 
 /** 2026/12/21 17:51, in local time; empty without a time. */
 export const minuteTime = (time?: Time) => shown(time, (date) => MINUTE.format(date));
+
+/** 12/21 17:51:19, in local time; empty without a time. */
+export const dayTime = (time?: Time) => shown(time, (date) => SECOND.format(date));
 
 /** Date and time as the operator's system writes them. */
 export const localDateTime = (time?: Time) => shown(time, (date) => date.toLocaleString());

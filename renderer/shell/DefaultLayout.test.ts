@@ -25,6 +25,7 @@ test('each navigation creates its page anew, but not the one that takes away its
         TabBar: true,
         SyncModeBanner: true,
         FooterMenu: true,
+        AiChatPanel: true,
         TaskMonitorModal: true,
       },
     },

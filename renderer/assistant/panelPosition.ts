@@ -1,0 +1,49 @@
+import { computed, ref } from 'vue';
+
+export const PANEL_WIDTH = 420;
+/** What of the panel's height at least stays in the window. */
+const VISIBLE_HEIGHT = 560;
+
+interface Point {
+  left: number;
+  top: number;
+}
+
+/** Where the panel was put last; nowhere until it is first opened. */
+const position = ref<Point>();
+
+const initialPosition = (): Point => ({
+  left: innerWidth - PANEL_WIDTH - 20,
+  top: Math.max(40, (innerHeight - VISIBLE_HEIGHT) / 2),
+});
+
+const placePanel = () => void (position.value = initialPosition());
+
+/** Held within the window, also when that becomes smaller. */
+const positionStyle = computed(() => {
+  const { left, top } = position.value ?? initialPosition();
+  return {
+    left: `clamp(0px, ${left}px, 100vw - ${PANEL_WIDTH}px)`,
+    top: `clamp(0px, ${top}px, 100vh - ${VISIBLE_HEIGHT}px)`,
+  };
+});
+
+let grip: Point | undefined;
+
+function startDrag(event: PointerEvent): void {
+  const handle = event.currentTarget as HTMLElement;
+  if (event.button || (event.target as Element).closest('button, .el-select')) return;
+  event.preventDefault();
+  const { left, top } = handle.getBoundingClientRect();
+  grip = { left: event.clientX - left, top: event.clientY - top };
+  // The moves reach the handle wherever the pointer goes, and end with it.
+  handle.setPointerCapture(event.pointerId);
+}
+
+function drag({ clientX, clientY }: PointerEvent): void {
+  if (grip) position.value = { left: clientX - grip.left, top: clientY - grip.top };
+}
+
+const endDrag = () => void (grip = undefined);
+
+export const usePanelPosition = () => ({ placePanel, positionStyle, startDrag, drag, endDrag });
