@@ -6,7 +6,8 @@ import { tell } from '../ipc';
 import { startTask, taskManager, type AddLog, type OnProgress } from '../task/manager';
 import { releaseSavePath } from './save-path';
 
-const EVENT_INTERVAL_MS = 100;
+/** Leaves room for the last event in ten a second. */
+const EVENT_INTERVAL_MS = 120;
 const WRITE_BUFFER = 1024 * 1024;
 
 export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);

@@ -1,5 +1,6 @@
-import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { createReadStream, mkdirSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { finished } from 'node:stream/promises';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { followTask } from './in-console';
@@ -15,6 +16,8 @@ export async function run() {
   const { root } = await fleet.startNode(1);
   writeFileSync(join(root, 'large.bin'), '');
   truncateSync(join(root, 'large.bin'), GIGABYTE);
+  // How fast the node's disk reads is not the console's matter.
+  await finished(createReadStream(join(root, 'large.bin')).resume());
   for (let index = 0; index < FILES; index++) {
     const folder = join(root, 'many', String(index % 100));
     mkdirSync(folder, { recursive: true });
