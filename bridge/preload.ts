@@ -11,6 +11,21 @@ function listen(channel: string, callback: (...payload: unknown[]) => void): () 
   return () => void ipcRenderer.removeListener(channel, listener);
 }
 
+/** What a source writes faster than the page takes it. The main process hears when all listeners are done. */
+ipcRenderer.on('flow', async (event, taken: string, size: number, channel: string, ...payload) => {
+  const listeners = ipcRenderer.listeners(channel);
+  await Promise.all(
+    listeners.map(async (listener) => {
+      try {
+        await listener(event, ...payload);
+      } catch (error) {
+        reportError(error);
+      }
+    }),
+  );
+  ipcRenderer.send(taken, size);
+});
+
 function methodsOf(channel: string, kind: string): [string, Method][] {
   if (kind === 'request')
     return [[methodName(channel), (...args: unknown[]) => ipcRenderer.invoke(channel, ...args)]];

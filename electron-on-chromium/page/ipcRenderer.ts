@@ -90,6 +90,7 @@ function createIpc(internal: boolean) {
       else listeners.delete(channel);
       return ipc;
     },
+    listeners: (channel: string) => listeners.get(channel) ?? [],
     listenerCount: (channel: string) => listeners.get(channel)?.length ?? 0,
   };
   return { ...ipc, addListener: ipc.on, off: ipc.removeListener };

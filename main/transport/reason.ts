@@ -7,6 +7,8 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^CERT_(HAS_EXPIRED|NOT_YET_VALID)$/, '对方证书不在有效期内'],
   [/^ERR_TLS_CERT_ALTNAME_INVALID$/, '对方证书与地址不符'],
   [/ALERT_(UNKNOWN_CA|BAD_CERTIFICATE|CERTIFICATE_|DECRYPT_ERROR)/, '对方不信任本控制台的证书'],
+  [/^Unexpected server response: 40[45]$/, '对方不提供此连接，程序版本可能较低'],
+  [/^Unexpected server response/, '对方拒绝了连接'],
   [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
 ];
 
@@ -18,7 +20,9 @@ const UNTRUSTED = /SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATU
  */
 export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {
   const { code = '', message } = error as NodeJS.ErrnoException;
-  const reason = UNTRUSTED.test(code) ? untrusted : REASONS.find(([pattern]) => pattern.test(code))?.[1];
+  const reason = UNTRUSTED.test(code)
+    ? untrusted
+    : REASONS.find(([pattern]) => pattern.test(code || message))?.[1];
   // A host with several addresses fails without a message of its own.
   const detail = message || code || String(error);
   return reason ? `${reason}（${detail}）` : detail;

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { WebContents } from 'electron';
+import { ipcMain, type WebContents } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { TransportWsEvent } from '@bridge/transport';
 import { startFleet } from '../../test/peers/fleet/in-process';
@@ -26,7 +26,7 @@ function openPage() {
   const heard: TransportWsEvent[] = [];
   const page = Object.assign(new EventEmitter(), {
     isDestroyed: () => false,
-    send: (_channel: string, event: TransportWsEvent) => heard.push(event),
+    send: (_channel: string, ...payload: unknown[]) => heard.push(payload.at(-1) as TransportWsEvent),
   });
   return { page: page as unknown as WebContents, heard };
 }
@@ -51,6 +51,38 @@ test('a page talks over a connection that it knows by its first event', async ()
   expect(heard).toHaveLength(4);
 });
 
+test('a node waits with its output until the page has shown what it got', async () => {
+  const MB = 2 ** 20;
+  const whole = 16 * MB;
+  node.talk('/flood', (socket) => {
+    for (let sent = 0; sent < whole; sent += MB / 16) socket.send('y\n'.repeat(MB / 32));
+  });
+  const { page, heard } = openPage();
+  openSocket(page, 1, '/flood');
+  const shown = () =>
+    heard.reduce((sum, event) => sum + (event.event === 'message' ? event.data.length : 0), 0);
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(0));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(shown()).toBeLessThan(MB);
+
+  const [, done] = vi.mocked(ipcMain.on).mock.calls.at(-1)!;
+  let told = 0;
+  await vi.waitFor(
+    () => {
+      done({} as never, shown() - told);
+      told = shown();
+      expect(told).toBe(whole);
+    },
+    { timeout: 20_000, interval: 1 },
+  );
+  closeSocket(heard[0]!.connId);
+
+  openSocket(page, 1, '/flood');
+  await vi.waitFor(() => expect(shown()).toBeGreaterThan(whole));
+  closeSocket(heard.at(-1)!.connId);
+  await vi.waitFor(() => expect(node.openSockets()).toBe(0), 20_000);
+});
+
 test('a page hears why a connection ended', async () => {
   const { page, heard } = openPage();
   openSocket(page, 1, '/bye');
@@ -59,6 +91,7 @@ test('a page hears why a connection ended', async () => {
   );
   openSocket(page, 1, '/nothing-here');
   await vi.waitFor(() => expect(heard.slice(-2).map(({ event }) => event)).toEqual(['error', 'close']));
+  expect(heard.at(-2)).toMatchObject({ message: expect.stringMatching(/^对方不提供此连接.*404/) });
   openSocket(page, 99, '/echo');
   openSocket(page, 'x', '/echo');
   expect(heard.at(-1)!.event).toBe('close');

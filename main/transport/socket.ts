@@ -41,8 +41,8 @@ export function createWsConnection(nodeId: number, subpath: string, { binary = f
   async function dial(): Promise<void> {
     const identity = await getClientCert();
     if (closed) return;
-    // Compressing keystrokes pays, compressing pictures does not.
-    socket = new WebSocket(url, { ...tlsOf(identity), perMessageDeflate: !binary });
+    // A compressed piece of a terminal's output may hold a thousand times what a page can show at once.
+    socket = new WebSocket(url, { ...tlsOf(identity), perMessageDeflate: false });
     socket.on('open', () => {
       if (!closed) logger.info(TITLE, `节点 ${nodeId} 连接成功`);
       events.emit('open');
@@ -65,11 +65,16 @@ export function createWsConnection(nodeId: number, subpath: string, { binary = f
       if (typeof data === 'string') socket.send(data);
       else socket.send(binary ? (data as Uint8Array) : JSON.stringify(data));
     },
+    /** Lets the node wait with its next messages. */
+    pause: () => socket?.pause(),
+    resume: () => socket?.resume(),
     /** No event follows. */
     close(): void {
       closed = true;
       events.removeAllListeners();
       try {
+        // A socket that rests would not hear the node's goodbye.
+        socket?.resume();
         socket?.close();
       } catch (error) {
         logger.error(TITLE, `节点 ${nodeId} 关闭失败: ${messageOf(error)}`);

@@ -1,4 +1,5 @@
 import type { WebContents } from 'electron';
+import { openFlow } from '../flow';
 import { messageOf, tell } from '../ipc';
 import { logger } from '../logger';
 import { checkNodeId } from './address';
@@ -7,7 +8,7 @@ import { createWsConnection, type WsConnection } from './socket';
 const TITLE = '传输通道';
 
 /** The connections that windows' pages have open. */
-const connections = new Map<number, { page: WebContents; connection: WsConnection }>();
+const connections = new Map<number, { page: WebContents; connection: WsConnection; endFlow: () => void }>();
 const watchedPages = new WeakSet<WebContents>();
 
 function closeAllOf(page: WebContents): void {
@@ -21,6 +22,11 @@ function watch(page: WebContents): void {
   page.on('render-process-gone', () => closeAllOf(page));
 }
 
+function forget(id: number): void {
+  connections.get(id)?.endFlow();
+  connections.delete(id);
+}
+
 /** Opens a connection whose events go to the page. */
 export function openSocket(page: WebContents, node: unknown, path: unknown): void {
   try {
@@ -28,19 +34,20 @@ export function openSocket(page: WebContents, node: unknown, path: unknown): voi
     const subpath = String(path ?? '');
     const connection = createWsConnection(nodeId, subpath);
     const connId = connection.id;
-    connections.set(connId, { page, connection });
+    const output = openFlow(page, 'transport:ws:event', connection);
+    connections.set(connId, { page, connection, endFlow: output.end });
     watch(page);
 
     connection.on('open', () => tell(page, 'transport:ws:event', { connId, event: 'open' }));
     connection.on('message', (data) =>
-      tell(page, 'transport:ws:event', { connId, event: 'message', data: String(data) }),
+      output.tell(data.length, { connId, event: 'message', data: String(data) }),
     );
     connection.on('close', (code, reason) => {
-      connections.delete(connId);
+      forget(connId);
       tell(page, 'transport:ws:event', { connId, event: 'close', code, reason });
     });
     connection.on('error', ({ message }) => {
-      connections.delete(connId);
+      forget(connId);
       logger.error(TITLE, `WebSocket错误 节点 ${nodeId}: ${message}`);
       tell(page, 'transport:ws:event', { connId, event: 'error', message });
     });
@@ -55,5 +62,5 @@ export const sendToSocket = (id: unknown, data: unknown) =>
 
 export function closeSocket(id: unknown): void {
   connections.get(Number(id))?.connection.close();
-  connections.delete(Number(id));
+  forget(Number(id));
 }

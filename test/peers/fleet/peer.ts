@@ -91,8 +91,9 @@ export async function startPeer(
     const fault = faults.of(pathname);
     if (fault.delay) await wait(fault.delay);
     const route = talks.find(pathname);
-    if (!route || fault.missing || fault.refuse !== undefined)
-      return socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n');
+    const refuse = (status: string) => socket.end(`HTTP/1.1 ${status}\r\nconnection: close\r\n\r\n`);
+    if (!route || fault.missing) return refuse('404 Not Found');
+    if (fault.refuse !== undefined) return refuse('403 Forbidden');
     sockets.handleUpgrade(request, socket, head, (webSocket) => {
       route.does(webSocket, { params: route.params, query, request });
       if (fault.cut) socket.destroy();

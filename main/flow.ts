@@ -1,0 +1,44 @@
+import { ipcMain, type WebContents } from 'electron';
+import type { EventName, SignatureOf } from '@bridge/channels';
+
+/** What holds still on demand: a socket, a shell's stream. */
+interface Source {
+  pause(): void;
+  resume(): void;
+}
+
+/** On its way to a page. Whatever comes next, such as the answer to Ctrl-C, has to wait for all of it. */
+const MOST_UNDER_WAY = 256 * 1024;
+
+let flowCount = 0;
+
+/**
+ * Events that a source may write faster than a page can show them, such as a terminal's output. The source pauses until
+ * the page's listeners are done, for which they may answer a promise.
+ */
+export function openFlow<C extends EventName>(page: WebContents, channel: C, source: Source) {
+  const taken = `flow:${++flowCount}`;
+  let underWay = 0;
+  let paused = false;
+
+  function count(size: number): void {
+    underWay += size;
+    const full = paused ? underWay > MOST_UNDER_WAY / 2 : underWay > MOST_UNDER_WAY;
+    if (full === paused) return;
+    paused = full;
+    if (paused) source.pause();
+    else source.resume();
+  }
+
+  const hear = (_event: unknown, size: number) => count(-size);
+  ipcMain.on(taken, hear);
+  return {
+    /** The size in characters or bytes. */
+    tell(size: number, ...payload: Parameters<SignatureOf<C>>): void {
+      if (page.isDestroyed()) return;
+      page.send('flow', taken, size, channel, ...payload);
+      count(size);
+    },
+    end: () => void ipcMain.off(taken, hear),
+  };
+}
