@@ -1,8 +1,7 @@
 import { computed, ref } from 'vue';
 
-export const PANEL_WIDTH = 420;
-/** What of the panel's height at least stays in the window. */
-const VISIBLE_HEIGHT = 560;
+const PANEL_WIDTH = 420;
+const PANEL_HEIGHT = 600;
 
 interface Point {
   left: number;
@@ -14,17 +13,19 @@ const position = ref<Point>();
 
 const initialPosition = (): Point => ({
   left: innerWidth - PANEL_WIDTH - 20,
-  top: Math.max(40, (innerHeight - VISIBLE_HEIGHT) / 2),
+  top: Math.max(40, (innerHeight - PANEL_HEIGHT + 40) / 2),
 });
 
 const placePanel = () => void (position.value = initialPosition());
 
 /** Held within the window, also when that becomes smaller. */
-const positionStyle = computed(() => {
+const panelBox = computed(() => {
   const { left, top } = position.value ?? initialPosition();
   return {
+    width: `${PANEL_WIDTH}px`,
+    height: `${PANEL_HEIGHT}px`,
     left: `clamp(0px, ${left}px, 100vw - ${PANEL_WIDTH}px)`,
-    top: `clamp(0px, ${top}px, 100vh - ${VISIBLE_HEIGHT}px)`,
+    top: `clamp(0px, ${top}px, 100vh - ${PANEL_HEIGHT}px)`,
   };
 });
 
@@ -33,8 +34,7 @@ let grip: Point | undefined;
 function startDrag(event: PointerEvent): void {
   const handle = event.currentTarget as HTMLElement;
   if (event.button || (event.target as Element).closest('button, .el-select')) return;
-  event.preventDefault();
-  const { left, top } = handle.getBoundingClientRect();
+  const { left, top } = handle.offsetParent!.getBoundingClientRect();
   grip = { left: event.clientX - left, top: event.clientY - top };
   // The moves reach the handle wherever the pointer goes, and end with it.
   handle.setPointerCapture(event.pointerId);
@@ -46,4 +46,4 @@ function drag({ clientX, clientY }: PointerEvent): void {
 
 const endDrag = () => void (grip = undefined);
 
-export const usePanelPosition = () => ({ placePanel, positionStyle, startDrag, drag, endDrag });
+export const usePanelPosition = () => ({ placePanel, panelBox, startDrag, drag, endDrag });
