@@ -1,32 +1,13 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { median } from './median';
+import { timeUntilShown } from './until-shown';
 
 export const name = '长列表';
 
 const ENTRIES = 50_000;
 const NODES = 1000;
-
-/** From what the operator does until the text stands on the screen. */
-const timeUntilShown = (page: Page, act: string, text: string) =>
-  page.evaluate(
-    async ([act, text]) => {
-      const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
-      const began = performance.now();
-      if (act.startsWith('#')) location.hash = act;
-      else document.querySelector<HTMLElement>(act)!.click();
-      const isShown = () =>
-        [...document.querySelectorAll('.el-pagination__total, [role=option]')].some(
-          (element) => element.textContent!.includes(text) && element.checkVisibility(),
-        );
-      while (!isShown()) await nextFrame();
-      await nextFrame();
-      return performance.now() - began;
-    },
-    [act, text] as const,
-  );
 
 export async function run() {
   const app = await openApp();
@@ -39,7 +20,9 @@ export async function run() {
   writeFileSync(join(app.data, 'log', today!), `${lines.join('\n')}\n`);
   const openings: number[] = [];
   for (let round = 0; round < 3; round++) {
-    openings.push(await timeUntilShown(app.page, '#/logs/system', `共 ${ENTRIES} 条`));
+    openings.push(
+      await timeUntilShown(app.page, '#/logs/system', '.el-pagination__total', `共 ${ENTRIES} 条`),
+    );
     await app.page.evaluate(() => void (location.hash = '#/about'));
     await app.page.locator('.el-pagination').waitFor({ state: 'detached' });
   }
@@ -50,7 +33,7 @@ export async function run() {
   }, NODES);
   await app.page.evaluate(() => void (location.hash = '#/tasks/queue'));
   await app.page.getByText('暂无任务').waitFor();
-  const picker = await timeUntilShown(app.page, 'main .el-select__wrapper', '业务 1 ');
+  const picker = await timeUntilShown(app.page, 'main .el-select__wrapper', '[role=option]', '业务 1 ');
   await app.close();
   return {
     [`打开有 ${ENTRIES} 条记录的日志（中位数，1 s 以内）`]: `${Math.round(median(openings))} ms`,

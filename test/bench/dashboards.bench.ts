@@ -1,0 +1,54 @@
+import type { Page } from 'playwright-core';
+import { openApp } from '../app';
+import { fleetOf } from '../peers/fleet/in-application';
+import { processes } from '../peers/fleet/resources';
+import { good } from '../peers/fleet/routes';
+import { median } from './median';
+import { timeUntilShown } from './until-shown';
+
+export const name = '概览、资源监控与进程';
+
+const PROCESSES = 3000;
+
+/** From a key until its frame is drawn. */
+const typingTime = (page: Page, text: string) =>
+  page.evaluate(async (text) => {
+    const input = document.querySelector<HTMLInputElement>('main input[placeholder^=搜索]')!;
+    const times: number[] = [];
+    for (let length = 1; length <= text.length; length++) {
+      await new Promise((resolve) => requestAnimationFrame(resolve));
+      const began = performance.now();
+      input.value = text.slice(0, length);
+      input.dispatchEvent(new Event('input', { bubbles: true }));
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      times.push(performance.now() - began);
+    }
+    return times;
+  }, text);
+
+export async function run() {
+  const app = await openApp();
+  const { page } = app;
+  const fleet = fleetOf(page);
+  const [node] = await Promise.all([1, 2, 3, 4].map((id) => fleet.startNode(id)));
+  node!.answer('GET /processes', () => good({ processes: processes(PROCESSES) }));
+
+  const overviews: number[] = [];
+  const histories: number[] = [];
+  for (let round = 0; round < 5; round++) {
+    histories.push(await timeUntilShown(page, '#/dashboard/resource', 'canvas', '', 4));
+    overviews.push(await timeUntilShown(page, '#/dashboard/overview', '.tile .el-tag', '在线', 4));
+  }
+  await timeUntilShown(page, '#/system/process', '.el-pagination__total', `共 ${PROCESSES} 条`);
+  const typing = median(await typingTime(page, 'orders-service'));
+  await typingTime(page, ' ');
+  const sorting = await timeUntilShown(page, 'th .sort-caret', 'th.ascending');
+  await fleet.stop();
+  await app.close();
+  return {
+    '打开概览到四个节点的数据齐全（中位数，1 s 以内）': `${Math.round(median(overviews))} ms`,
+    '打开资源监控到四张图的首帧（中位数，500 ms 以内）': `${Math.round(median(histories))} ms`,
+    [`在 ${PROCESSES} 个进程中搜索，一次按键（中位数，50 ms 以内）`]: `${Math.round(typing)} ms`,
+    [`给 ${PROCESSES} 个进程排序（50 ms 以内）`]: `${Math.round(sorting)} ms`,
+  };
+}

@@ -1,0 +1,23 @@
+import type { Page } from 'playwright-core';
+
+/**
+ * Milliseconds from what the operator does (`#/path` opens a page, anything else is pressed) until so many elements
+ * with the text stand on the screen.
+ */
+export const timeUntilShown = (page: Page, act: string, selector: string, text = '', count = 1) =>
+  page.evaluate(
+    async ([act, selector, text, count]) => {
+      const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+      const began = performance.now();
+      if (act.startsWith('#')) location.hash = act;
+      else document.querySelector<HTMLElement>(act)!.click();
+      const shown = () =>
+        [...document.querySelectorAll(selector)].filter(
+          (element) => element.textContent!.includes(text) && element.checkVisibility(),
+        );
+      while (shown().length < count) await nextFrame();
+      await nextFrame();
+      return performance.now() - began;
+    },
+    [act, selector, text, count] as const,
+  );
