@@ -8,6 +8,9 @@ import { fileURLToPath } from 'node:url';
 export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
 process.chdir(root);
 
+/** What draws the windows where Electron is not to be had, and the Chinese it draws. */
+export const BROWSER = ['chromium', 'chromium-headless-shell', 'fonts-noto-cjk'];
+
 const SOURCES = ['main', 'bridge', 'renderer', 'resources', 'electron-on-chromium', 'scripts'];
 const CONFIGURATION = ['package.json', 'package-lock.json', 'electron.vite.config.ts', 'tsconfig.json'];
 

@@ -1,13 +1,13 @@
 // `npm start`: sets up what is missing and runs the console, in Electron or on the system's Chromium.
 import { spawn } from 'node:child_process';
-import { build, electronPath, installPackages, installSystemPackages, root } from './setup.mjs';
+import { BROWSER, build, electronPath, installPackages, installSystemPackages, root } from './setup.mjs';
 
 installPackages();
 build();
 
 const { chromiumPath } = await import('../electron-on-chromium/chromium.mjs');
 const electron = electronPath();
-if (!electron && !chromiumPath()) installSystemPackages(['chromium', 'fonts-noto-cjk']);
+if (!electron && !chromiumPath()) installSystemPackages(BROWSER);
 if (!electron && !chromiumPath()) {
   console.error(
     '没有可用的 Electron 或 Chromium：请安装 chromium（例如 apt-get install chromium），再运行 npm start。',

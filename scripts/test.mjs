@@ -1,10 +1,10 @@
 // `npm test`: sets up what the tests need and runs them all; arguments reach the runner.
 import { spawnSync } from 'node:child_process';
-import { build, installPackages, installSystemPackages } from './setup.mjs';
+import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
 
 process.env.ELECTRON_SKIP_BINARY_DOWNLOAD = '1';
 /** The real peers that tests talk to, and the browser that draws the windows. */
-const PEERS = ['chromium', 'fonts-noto-cjk', 'openssl', 'openssh-server', 'openssh-client', 'apache2'];
+const PEERS = [...BROWSER, 'openssl', 'openssh-server', 'openssh-client', 'apache2-bin'];
 
 installPackages();
 if (process.platform === 'linux' && !installSystemPackages(PEERS))
