@@ -19,7 +19,7 @@ ipcRenderer.on('flow', async (event, taken: string, size: number, channel: strin
       try {
         await listener(event, ...payload);
       } catch (error) {
-        reportError(error);
+        console.error(error);
       }
     }),
   );

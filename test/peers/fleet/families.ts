@@ -3,6 +3,7 @@ import { files } from './files';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
 import { logRoutes } from './logs';
+import { maintenance } from './maintenance';
 import { resources } from './resources';
 import type { Family } from './routes';
 import { taskRoutes } from './tasks';
@@ -11,6 +12,16 @@ import { version } from './version';
 
 /** What each kind of peer answers. A family of paths has a file of its own and its place here. */
 export const FAMILIES = {
-  node: [version('node'), taskRoutes, logRoutes, l2Link, files, containers, resources, terminals],
+  node: [
+    version('node'),
+    taskRoutes,
+    logRoutes,
+    l2Link,
+    files,
+    containers,
+    resources,
+    maintenance,
+    terminals,
+  ],
   l2: [version('l2'), taskRoutes, logRoutes, l2Master],
 } satisfies Record<string, Family[]>;

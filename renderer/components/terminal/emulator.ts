@@ -1,0 +1,63 @@
+import '@xterm/xterm/css/xterm.css';
+import { FitAddon } from '@xterm/addon-fit';
+import { Terminal } from '@xterm/xterm';
+
+export interface TerminalSize {
+  rows: number;
+  cols: number;
+}
+
+export interface EmulatorOptions extends Partial<TerminalSize> {
+  onInput: (text: string) => void;
+  /** Hears the size that fits the place, first and whenever it changes. */
+  onResize?: (size: TerminalSize) => void;
+}
+
+export type Emulator = ReturnType<typeof openEmulator>;
+
+const themeWord = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(name).trim();
+
+const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
+
+/** A terminal that fills its place. Import this file only when one opens: it is large. */
+export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize }: EmulatorOptions) {
+  const terminal = new Terminal({
+    rows,
+    cols,
+    convertEol: true,
+    cursorBlink: true,
+    fontFamily: themeWord('--mono'),
+    fontSize: 13,
+    minimumContrastRatio: 4.5,
+    theme: {
+      background: themeWord('--glass-solid'),
+      foreground: themeWord('--text'),
+      cursor: themeWord('--ice'),
+    },
+  });
+  const fitting = new FitAddon();
+  terminal.loadAddon(fitting);
+  // The page's own pasting follows, which the emulator takes as a paste.
+  terminal.attachCustomKeyEventHandler((event) => !isPaste(event));
+  terminal.onData(onInput);
+  terminal.onResize((size) => onResize?.(size));
+  terminal.open(place);
+
+  // The first size comes at once, too.
+  const resizes = new ResizeObserver(() => fitting.fit());
+  resizes.observe(place);
+  terminal.focus();
+
+  return {
+    /** Done when it is on the screen. */
+    write: (output: string | Uint8Array) => new Promise<void>((shown) => terminal.write(output, shown)),
+    clear: () => terminal.clear(),
+    focus: () => terminal.focus(),
+    blur: () => terminal.blur(),
+    dispose(): void {
+      resizes.disconnect();
+      terminal.dispose();
+    },
+  };
+}
