@@ -76,7 +76,7 @@ export const aiOpenaiForm = defineForm({
       name: 'temperature',
       label: '温度 (Temperature)',
       kind: 'slider',
-      control: { min: 0, max: 2, step: 0.1 },
+      control: { min: 0, max: 2, step: 0.1, ariaLabel: '温度' },
     },
     { name: 'multimodal', label: '多模态支持', kind: 'switch', hint: { text: '是否支持图片输入' } },
   ],
