@@ -31,7 +31,7 @@ function lineStyle(word: string) {
 }
 
 export function chartsOf({ points, monitor_data }: MonitorReply) {
-  const samples = points ?? monitor_data ?? [];
+  const samples = [points, monitor_data].find(Array.isArray) ?? [];
   const labels = samples.map(({ timestamp }) => hourMinute(timestamp));
   return CHARTS.map(({ title, series }) => ({
     title,
