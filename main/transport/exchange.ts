@@ -66,6 +66,8 @@ export function exchange(
     signal?.addEventListener('abort', abort);
     request.on('close', () => signal?.removeEventListener('abort', abort));
     request.on('timeout', () => stop(new IdleTooLong()));
+    // A connection used before may still have the limit after which its server wanted it gone.
+    request.on('socket', (socket) => socket.setTimeout(idleLimit));
     request.on('response', (head) => {
       reply = head;
       // Who answers before it has read everything wants no more.

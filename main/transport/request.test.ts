@@ -74,6 +74,17 @@ test('fails when the connection is cut in the middle, or stays idle too long', a
   await expect(forwardRequest(2, {})).rejects.toThrow('节点 2 不存在或无地址');
 });
 
+test('gives a slow answer its time on a connection that was about to be closed', async () => {
+  node.answer('GET /brief', ({ response }) => {
+    response.setHeader('keep-alive', 'timeout=2');
+    return {};
+  });
+  node.faults.set('/tasks', { delay: 2500 });
+  await forwardRequest(1, { path: '/brief' });
+  expect((await forwardRequest(1, { path: '/tasks' })).status).toBe(200);
+  node.faults.clear();
+});
+
 test('a reply too large to become a text fails alone', async () => {
   node.answer('GET /large', ({ response }) => {
     response.writeHead(200, { 'content-type': 'application/octet-stream' });
