@@ -97,12 +97,12 @@ test.each([
 
 test('the Enter that takes a suggestion of an input method sends nothing', async () => {
   const asked = endpoint.calls.length;
-  await input().focus();
+  await input().fill('请问');
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Input.imeSetComposition', { text: 'ni hao', selectionStart: 6, selectionEnd: 6 });
   await page.keyboard.press('Enter');
   await devtools.send('Input.insertText', { text: '你好' });
-  expect(await input().inputValue()).toContain('你好');
+  expect(await input().inputValue()).toContain('请问你好');
   expect(endpoint.calls).toHaveLength(asked);
   await devtools.detach();
   await ask('你好');
