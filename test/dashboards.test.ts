@@ -148,7 +148,7 @@ test('processes come from the chosen node only, and a failure ends their refresh
   await page.getByText('自动刷新 (20s)').click();
   await toast('已开启自动刷新（20秒）');
   shop.faults.set('/processes', { refuse: '正在维护' });
-  await button('刷新').click();
+  await page.locator('main').getByRole('button', { name: '刷新', exact: true }).click();
   await toast('加载进程失败: 正在维护');
   expect(await main()).not.toContain('mysqld');
   expect(await page.getByRole('switch').isChecked()).toBe(false);

@@ -8,7 +8,8 @@ import { releaseSavePath } from './save-path';
 
 /** Leaves room for the last event in ten a second. */
 const EVENT_INTERVAL_MS = 120;
-const WRITE_BUFFER = 1024 * 1024;
+/** Large enough that the network goes on while the disk writes. */
+const WRITE_BUFFER = 4 * 1024 * 1024;
 
 export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
 
@@ -34,6 +35,7 @@ export async function pipeToFile(
 ): Promise<{ savePath: string; size: number }> {
   let size = 0;
   const count = new Transform({
+    highWaterMark: WRITE_BUFFER,
     transform(chunk: Buffer, _encoding, next) {
       size += chunk.length;
       if (totalSize > 0)

@@ -75,7 +75,7 @@ test('an answer streams around the calls of tools, and events of other requests 
 });
 
 test('events and a stop that overtake the id of their request are kept until it is known', async () => {
-  let answer = (_id: string) => {};
+  let answer: (id: string) => void = () => {};
   asked.aiChat.mockReturnValueOnce(new Promise<string>((resolve) => (answer = resolve)));
   void say('你好');
   tell('Chunk', { content: '旧的' }, 'r0');
@@ -123,7 +123,7 @@ test('a turn without an end is stopped after six minutes, in the main process to
 });
 
 test('clearing while an answer is still without its id stops it as soon as it has one', async () => {
-  let answer = (_id: string) => {};
+  let answer: (id: string) => void = () => {};
   asked.aiChat.mockReturnValueOnce(new Promise<string>((resolve) => (answer = resolve)));
   void say('你好');
   await chat.clearMessages();

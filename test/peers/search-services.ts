@@ -1,11 +1,5 @@
-import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
-import { smallAuthority } from './fleet/certificates';
+import { startHttps } from './https';
 
 export interface SearchCall {
   path: string;
@@ -28,34 +22,20 @@ const ANSWER_OF_ALL = {
  * hosts. The console accepts it when started with NODE_EXTRA_CA_CERTS set to `caFile`.
  */
 export async function startSearchServices() {
-  const { caCert, serverCert, serverKey } = await (await smallAuthority()).serverCertificate('127.0.0.1');
-  const directory = mkdtempSync(join(tmpdir(), 'kivoran-search-'));
-  const caFile = join(directory, 'ca.pem');
-  writeFileSync(caFile, caCert);
-
   const calls: SearchCall[] = [];
   let answer: { reply: unknown; status: number } | 'silence' = { reply: ANSWER_OF_ALL, status: 200 };
-  const server = createServer({ cert: serverCert, key: serverKey }, async (request, response) => {
+  const server = await startHttps(async (request, response) => {
     const body = (await json(request)) as SearchCall['body'];
     calls.push({ path: request.url!, authorization: request.headers.authorization ?? '', body });
     if (answer === 'silence') return;
     const { reply, status } = answer;
     response.writeHead(status).end(typeof reply === 'string' ? reply : JSON.stringify(reply));
   });
-  await once(server.listen(0, '127.0.0.1'), 'listening');
   return {
-    origin: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    caCert,
-    caFile,
+    ...server,
     calls,
     /** From now on. */
     answer: (reply: unknown, status = 200) => (answer = { reply, status }),
     fallSilent: () => (answer = 'silence'),
-    async stop() {
-      server.closeAllConnections();
-      server.close();
-      await once(server, 'close');
-      rmSync(directory, { recursive: true, force: true });
-    },
   };
 }

@@ -12,12 +12,15 @@ export interface CardProps {
   loud: boolean;
 }
 
+/** Nobody wants to hear it once the toolbox is closed. */
+export const tellFailure = ({ loud, shown }: CardProps, text: string) => loud && shown && toast.error(text);
+
 /** Read anew each time the toolbox opens. */
 export function useCardData<Data>(props: CardProps, read: (nodeId: string) => Promise<Data>, failed: string) {
   const remote = useRemote(() => props.nodeId, read, {
     failed,
     manual: true,
-    onFailure: (text) => props.loud && toast.error(text),
+    onFailure: (text) => tellFailure(props, text),
   });
   watch(
     () => props.shown,

@@ -1,0 +1,58 @@
+import type { Page } from 'playwright-core';
+import { openApp } from '../app';
+import { fleetOf } from '../peers/fleet/in-application';
+import { median } from './median';
+
+export const name = '节点终端';
+
+const MB = 10;
+const ROUNDS = 5;
+
+/** From the next Enter or Ctrl-C until a line of the terminal fits. */
+const timeUntilShown = (page: Page, line: string) =>
+  page.evaluate(async (line) => {
+    const began = await new Promise<number>((resolve) =>
+      addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
+    );
+    const isShown = () =>
+      [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
+    while (!isShown()) await new Promise((resolve) => requestAnimationFrame(resolve));
+    return performance.now() - began;
+  }, line);
+
+async function openTerminal(page: Page): Promise<void> {
+  await page.evaluate(() => void (location.hash = '#/node/list'));
+  await page.getByText('工具箱').click();
+  await page.getByText('打开终端').click();
+  await page.getByText('已连接').waitFor();
+  await page.keyboard.type("PS1='> '; clear\n");
+}
+
+export async function run() {
+  const app = await openApp();
+  const { page } = app;
+  const fleet = fleetOf(page);
+  await fleet.startNode(1);
+  await openTerminal(page);
+
+  await page.keyboard.type(`base64 -w 100 /dev/urandom | head -c ${MB}000000; echo; echo 'do'ne`);
+  const whole = timeUntilShown(page, 'done');
+  await page.keyboard.press('Enter');
+  const seconds = (await whole) / 1000;
+
+  const answers: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    await page.keyboard.type('clear; yes\n');
+    await new Promise((resolve) => setTimeout(resolve, 1500));
+    const answered = timeUntilShown(page, '>');
+    await page.keyboard.press('Control+c');
+    answers.push(await answered);
+  }
+  await fleet.stop();
+  await app.close();
+  return {
+    [`${MB} MB 输出（5 s 以内）`]: `${seconds.toFixed(1)} s`,
+    '输出期间 Ctrl-C 的应答（中位数，300 ms 以内）': `${Math.round(median(answers))} ms`,
+    其中最慢: `${Math.round(Math.max(...answers))} ms`,
+  };
+}
