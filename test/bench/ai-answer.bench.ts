@@ -102,7 +102,7 @@ export async function run() {
   const file = join(app.profile, 'chat.json');
   const entries = Array.from({ length: 2000 }, (_, place) => ({
     role: place % 2 ? 'assistant' : 'user',
-    content: text(5 * KB - 60) + place,
+    content: text(4.5 * KB) + place,
   }));
   writeFileSync(file, JSON.stringify(entries));
   app.answerDialogs(file);
