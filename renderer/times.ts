@@ -1,49 +1,33 @@
-const CLOCK = new Intl.DateTimeFormat('zh-CN', {
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-  hourCycle: 'h23',
-});
-const MINUTE = new Intl.DateTimeFormat('zh-CN', {
-  year: 'numeric',
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  hourCycle: 'h23',
-});
-const SECOND = new Intl.DateTimeFormat('zh-CN', {
-  month: '2-digit',
-  day: '2-digit',
-  hour: '2-digit',
-  minute: '2-digit',
-  second: '2-digit',
-  hourCycle: 'h23',
-});
-
 /** A text that names a moment, or milliseconds since 1970. */
 type Time = string | number | null | undefined;
 
-const shown = (time: Time, format: (date: Date) => string): string => {
-  if (!time) return '';
-  const date = new Date(time);
-  return Number.isNaN(date.getTime()) ? String(time) : format(date);
-};
+const DAY = { month: '2-digit', day: '2-digit' } as const;
+const MINUTE = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+const SECOND = { ...MINUTE, second: '2-digit' } as const;
 
-/** 14:03:27, in local time; empty without a time. */
-export const clockTime = (time?: Time) => shown(time, (date) => CLOCK.format(date));
+/** Writes times in Chinese, as all the console speaks, whatever language the operator's system has. */
+function writer(parts: Intl.DateTimeFormatOptions) {
+  const format = new Intl.DateTimeFormat('zh-CN', parts);
+  return (time?: Time): string => {
+    if (!time) return '';
+    const date = new Date(time);
+    return Number.isNaN(date.getTime()) ? String(time) : format.format(date);
+  };
+}
 
-/** 14:03, in local time; empty without a time. */
-export const hourMinute = (time?: Time) => clockTime(time).slice(0, 5);
+// All in local time, and empty without a time.
 
-/** 2026/12/21 17:51, in local time; empty without a time. */
-export const minuteTime = (time?: Time) => shown(time, (date) => MINUTE.format(date));
+/** 14:03 */
+export const hourMinute = writer(MINUTE);
 
-/** 12/21 17:51:19, in local time; empty without a time. */
-export const dayTime = (time?: Time) => shown(time, (date) => SECOND.format(date));
+/** 14:03:27 */
+export const clockTime = writer(SECOND);
 
-/** Date and time as the operator's system writes them. */
-export const localDateTime = (time?: Time) => shown(time, (date) => date.toLocaleString());
+/** 12/21 17:51:19 */
+export const dayTime = writer({ ...DAY, ...SECOND });
 
-/** Time of day as the operator's system writes it. */
-export const localTime = (time?: Time) => shown(time, (date) => date.toLocaleTimeString());
+/** 2026/12/21 17:51 */
+export const minuteTime = writer({ year: 'numeric', ...DAY, ...MINUTE });
+
+/** 2026/12/21 17:51:19 */
+export const localDateTime = writer({ year: 'numeric', ...DAY, ...SECOND });
