@@ -13,7 +13,7 @@ test('nothing is written before the list was read, and then nothing of it is los
   mattersList.mockRejectedValueOnce(new Error('文件被占用'));
   const { items, error, saveAll } = useMatters();
   await flushPromises();
-  expect(error.value).toBe('加载失败: 文件被占用');
+  expect(error.value).toBe('文件被占用');
 
   const add = () => saveAll((known) => [matter('新'), ...known]);
   mattersList.mockRejectedValueOnce(new Error('文件被占用'));

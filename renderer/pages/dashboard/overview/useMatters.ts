@@ -1,19 +1,11 @@
 import { computed } from 'vue';
 import type { MatterItem } from '@bridge/matters';
 import { useRemote } from '@/composables/useRemote';
-import { cleanIpcError, toast } from '@/feedback';
-
-async function read() {
-  try {
-    return await api.mattersList();
-  } catch (failure) {
-    throw new Error(`加载失败: ${cleanIpcError(failure, '请求失败')}`, { cause: failure });
-  }
-}
+import { toast } from '@/feedback';
 
 /** The operator's reminders. They are written as a whole, and only by someone who knows what is there. */
 export function useMatters() {
-  const list = useRemote(() => 'all', read, { onFailure: toast.error });
+  const list = useRemote(() => 'all', () => api.mattersList(), { onFailure: toast.error });
 
   /** Saves what `change` makes of the items; false, and a toast, when it could not. */
   async function saveAll(change: (items: MatterItem[]) => MatterItem[]): Promise<boolean> {
