@@ -1,9 +1,10 @@
+import { later } from '@bridge/later';
 import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background';
 import { registerCredentialIpc } from './credential/requests';
 import { registerDownloadIpc } from './download/requests';
 import { registerL2Ipc } from './l2/requests';
-import { registerLaterIpc } from './later';
+import { notYet } from './later';
 import { registerLoggerIpc } from './log-requests';
 import { registerMattersIpc } from './matters';
 import { registerNodeIpc } from './node/requests';
@@ -15,23 +16,37 @@ import { registerTransportIpc } from './transport/requests';
 import { registerVersionIpc } from './version';
 
 /** Every family of requests, in the order in which they are registered. */
-export const families = [
+const families = [
   registerNodeIpc,
   registerLoggerIpc,
   registerTaskIpc,
-  registerMattersIpc,
   registerTransportIpc,
-  registerL2Ipc,
+  registerMattersIpc,
   registerDownloadIpc,
   registerCredentialIpc,
+  notYet(later.s3),
+  notYet(later.sftp),
+  notYet(later.webdav),
+  notYet(later.sshTerm),
+  notYet(later.dnspod),
+  notYet(later.aliyunDns),
+  notYet(later.rainyunDns),
+  notYet(later.rainyunServers),
+  notYet(later.edgeone),
+  notYet(later.edgeonePages),
+  notYet(later.certificate),
+  registerSafeIpc,
   registerServiceCredentialIpc,
   registerAiIpc,
   registerWebSearchIpc,
-  registerSafeIpc,
+  notYet(later.relayline),
+  notYet(later.backup),
+  registerL2Ipc,
   registerVersionIpc,
+  notYet(later.panel),
   registerBackgroundIpc,
+  notYet(later.spice),
   registerSyncIpc,
-  registerLaterIpc,
 ];
 
 export const registerFamilies = () => families.forEach((register) => register());

@@ -1,12 +1,11 @@
 import { ipcMain } from 'electron';
-import { later } from '@bridge/later';
+import type { Channel } from '@bridge/declare';
 
-/** Requests of families that are still to come answer that they are, instead of hanging. */
-export function registerLaterIpc(): void {
-  for (const family of Object.values(later))
-    for (const [channel, { kind }] of Object.entries(family))
-      if (kind === 'request')
-        ipcMain.handle(channel, () => {
-          throw new Error('尚未实现');
-        });
-}
+/** Registers a family that is still to come: its requests answer that they are, instead of hanging. */
+export const notYet = (family: Record<string, Channel>) => (): void => {
+  for (const [channel, { kind }] of Object.entries(family))
+    if (kind === 'request')
+      ipcMain.handle(channel, () => {
+        throw new Error('尚未实现');
+      });
+};
