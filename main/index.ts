@@ -38,7 +38,7 @@ async function start(): Promise<void> {
   await attempt('数据迁移失败', () => migrate.run());
   // Keys take seconds. Who needs a certificate waits for it; the window does not.
   void attempt('证书初始化失败', () => ensureCA());
-  startClientCertWatcher();
+  await attempt('证书检测启动失败', startClientCertWatcher);
   registerFamilies();
   startSync();
   createWindow();

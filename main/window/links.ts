@@ -1,5 +1,6 @@
 import { shell } from 'electron';
 import { openInBrowserWindow } from '../browser/window';
+import { messageOf } from '../ipc';
 import { logger } from '../logger';
 import { parseUrl } from '../urls';
 
@@ -34,6 +35,7 @@ export function openExternalUrl(url: string): void {
 }
 
 export function openWithSystemBrowser(url: unknown): void {
-  if (isHttpUrl(url)) void shell.openExternal(url);
+  if (isHttpUrl(url))
+    shell.openExternal(url).catch((error) => logger.warning('系统浏览器', `打开失败: ${messageOf(error)}`));
   else logger.warning('系统浏览器', `已拦截非白名单协议 URL: ${startOf(url)}`);
 }

@@ -1,0 +1,57 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { openApp } from './app';
+
+const profile = mkdtempSync(join(tmpdir(), 'kivoran-'));
+afterAll(() => rmSync(profile, { recursive: true, force: true }));
+
+const node = { id: 7, remark: '东京', type: '1', address: '10.0.0.7:3008' };
+
+test('a second start leaves the data to the first; a killed one loses nothing it answered', async () => {
+  const first = await openApp({ profile });
+  await first.page.evaluate((node) => api.nodeAdd(node), node);
+  const second = spawn(
+    process.execPath,
+    ['--import', './electron-on-chromium/register.mjs', 'out/main/index.js'],
+    { env: { ...process.env, DISPLAY: '', WAYLAND_DISPLAY: '', XDG_CONFIG_HOME: profile }, stdio: 'inherit' },
+  );
+  expect(await once(second, 'exit')).toEqual([0, null]);
+  expect(first.log().filter(({ title }) => title === 'ClientCert')).toHaveLength(1);
+
+  first.child.kill('SIGKILL');
+  await first.exited;
+  const next = await openApp({ profile });
+  expect(await next.page.evaluate(() => api.nodeList())).toMatchObject([node]);
+  await next.close();
+});
+
+test('without a readable database the window opens all the same, and the file stays as it is', async () => {
+  const file = join(profile, 'kivoran/data/kvr.db');
+  writeFileSync(file, 'damaged, but perhaps somebody can save it');
+  const app = await openApp({ profile });
+  expect(app.log()).toContainEqual(
+    expect.objectContaining({ title: '数据库初始化失败', content: 'file is not a database' }),
+  );
+  await expect(app.page.evaluate((node) => api.nodeAdd(node), node)).rejects.toThrow(
+    'file is not a database',
+  );
+  expect(await app.close()).toBe(0);
+  expect(readFileSync(file, 'utf8')).toContain('somebody can save it');
+});
+
+test('the SSH terminal opens once, and everything ends with the main window', async () => {
+  const app = await openApp();
+  for (let press = 0; press < 2; press++)
+    expect(await app.page.evaluate(() => api.sshTermWindowOpen())).toEqual({ success: true });
+  const terminal = await app.window(/#\/ssh-terminal-window$/);
+  const pages = terminal.context().pages();
+  expect(pages.filter((page) => page.url() === terminal.url())).toHaveLength(1);
+
+  await app.page.evaluate(() => void api.windowClose());
+  expect(await app.exited).toBe(0);
+  await app.close();
+});
