@@ -102,6 +102,10 @@ test('the connections of a page go with it', async () => {
   const { page: other } = openPage();
   for (const owner of [page, page, page, other]) openSocket(owner, 1, '/echo');
   await vi.waitFor(() => expect(node.openSockets()).toBe(4));
+  page.emit('did-navigate');
+  await vi.waitFor(() => expect(node.openSockets()).toBe(1));
+  openSocket(page, 1, '/echo');
+  await vi.waitFor(() => expect(node.openSockets()).toBe(2));
   page.emit('destroyed');
   await vi.waitFor(() => expect(node.openSockets()).toBe(1));
   other.emit('render-process-gone');

@@ -20,6 +20,8 @@ function watch(page: WebContents): void {
   watchedPages.add(page);
   page.on('destroyed', () => closeAllOf(page));
   page.on('render-process-gone', () => closeAllOf(page));
+  // A page that is loaded again knows nothing of the connections it had.
+  page.on('did-navigate', () => closeAllOf(page));
 }
 
 function forget(id: number): void {
