@@ -85,6 +85,14 @@ test('says why there is no version', async () => {
   expect(logger.getList()).toHaveLength(written);
 });
 
+test('gives up on a service that falls silent', async () => {
+  vi.useFakeTimers({ now: (now += 200_000), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  const check = expect(checkVersion('node')).rejects.toThrow('请求超时');
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+  vi.advanceTimersByTime(10_000);
+  await check;
+});
+
 test('build dates read as local time', () => {
   expect(formatBuildDate(new Date(2025, 2, 7, 9, 5).toISOString())).toBe('2025-3-7 09:05:00');
   expect(formatBuildDate('nightly')).toBe('nightly');

@@ -66,14 +66,12 @@ export async function fetchAllVersions(): Promise<Published> {
   return versionCache.promise;
 }
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
 /** In local time, as 2025-3-7 09:05:00; a text that names no time stays as it is. */
 export function formatBuildDate(date: string): string {
   const time = new Date(date);
   if (Number.isNaN(time.getTime())) return date;
   const day = [time.getFullYear(), time.getMonth() + 1, time.getDate()].join('-');
-  return `${day} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(twoDigits).join(':')}`;
+  return `${day} ${time.toTimeString().slice(0, 8)}`;
 }
 
 async function findVersion(type: ComponentType): Promise<ComponentVersion> {
