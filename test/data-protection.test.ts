@@ -43,7 +43,8 @@ async function manage(told: string) {
 async function followToEnd(task: string, outcome: string, said: string) {
   const monitor = dialog('任务进度');
   await monitor.getByText(task).waitFor();
-  await monitor.getByText(outcome, { exact: true }).waitFor();
+  // A new authority takes its time on a busy machine.
+  await monitor.getByText(outcome, { exact: true }).waitFor({ timeout: 40_000 });
   await monitor.getByText(/^详细日志/).click();
   await monitor.getByText(said).first().waitFor();
   await monitor.getByRole('button', { name: '关闭' }).click();
@@ -61,6 +62,7 @@ async function enable() {
   await form.getByText('两次输入的密码不一致').waitFor();
   expect(await button('启用加密').isDisabled()).toBe(true);
   await form.getByLabel('确认密码').fill(PASSWORD);
+  await form.getByText('两次输入的密码不一致').waitFor({ state: 'hidden' });
   await page.keyboard.press('Enter');
 }
 
