@@ -266,7 +266,10 @@ test('a credential that cannot be used is told after the id', async () => {
     [addCredential({ ...config, baseUrl: '//' }), '凭证配置缺少 API 端点(baseUrl)'],
     [addCredential({ ...config, apiKey: '' }), '凭证配置缺少 API Key'],
     [addCredential({ ...config, model: '' }), '凭证配置缺少模型名称(model)'],
-    [addCredential({ ...config, baseUrl: 'api.example/v1' }), expect.stringContaining('Invalid URL')],
+    ...['api.example/v1', 'localhost:11434/v1'].map((baseUrl): [number, string] => [
+      addCredential({ ...config, baseUrl }),
+      `地址格式不正确，应以 http:// 或 https:// 开头: ${baseUrl}/chat/completions`,
+    ]),
   ];
   for (const [id, message] of cases) expect(await outcome(question, id)).toEqual(['', ...failed(message)]);
 

@@ -2,6 +2,7 @@ import { request as httpRequest, type IncomingMessage } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { reasonOf } from '../transport/reason';
 import { trustedRoots } from '../trusted-roots';
+import { parseUrl } from '../urls';
 
 /** Sends JSON, in pieces or whole, to a service that knows the operator by a key; answers when the reply begins. */
 export function postJson(
@@ -10,7 +11,9 @@ export function postJson(
   body: Buffer[],
   signal: AbortSignal,
 ): Promise<IncomingMessage> {
-  const url = new URL(address);
+  const url = parseUrl(address);
+  if (!url || !/^https?:$/.test(url.protocol))
+    throw new Error(`地址格式不正确，应以 http:// 或 https:// 开头: ${address}`);
   const options = {
     method: 'POST',
     headers: {
