@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
-import { basename } from 'node:path';
+import { basename, dirname } from 'node:path';
 import { app, ipcMain, type Session } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { BrowserDownloadRecord } from '@bridge/window';
@@ -24,7 +24,7 @@ class Download extends EventEmitter {
   isPaused = () => this.paused;
   setSavePath(path: string) {
     this.path = path;
-    writeFileSync(path, 'part');
+    if (existsSync(dirname(path))) writeFileSync(path, 'part');
   }
   cancel = () => this.emit('done', {}, 'cancelled');
   complete = () => this.emit('done', {}, 'completed');
@@ -70,6 +70,14 @@ test('saves downloads of one name side by side, under the downloads folder', () 
   ]);
   downloads.forEach((download) => download.complete());
   expect(downloads.every(({ path }) => existsSync(path))).toBe(true);
+});
+
+test('lists a download as failed when there is no folder for it', () => {
+  vi.spyOn(app, 'getPath')
+    .mockReturnValueOnce('/dev/null/downloads')
+    .mockReturnValueOnce('/dev/null/downloads');
+  new Download('lost.bin').emit('done', {}, 'interrupted');
+  expect(states()).toEqual(['lost.bin interrupted']);
 });
 
 test('leaves no part of a download that was cancelled or broke off', async () => {

@@ -1,9 +1,8 @@
-import { mkdirSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { basename, dirname } from 'node:path';
-import type { DownloadItem, Session } from 'electron';
+import { basename, join } from 'node:path';
+import { app, type DownloadItem, type Session } from 'electron';
 import type { BrowserDownloadRecord } from '@bridge/window';
-import { releaseSavePath, resolveSavePath } from '../download/save-path';
+import { releaseSavePath, resolveSavePath, sanitizeFilename } from '../download/save-path';
 import { handle, listen, messageOf } from '../ipc';
 import { logger } from '../logger';
 
@@ -42,11 +41,12 @@ function forgetFinished(keep: number): void {
   for (const [id] of finished.slice(0, Math.max(0, finished.length - keep))) records.delete(id);
 }
 
-function makeFolder(path: string): void {
+function chooseSavePath(filename: string): string {
   try {
-    mkdirSync(path, { recursive: true });
+    return resolveSavePath(filename);
   } catch {
-    // The download fails on its own.
+    // There is no downloads folder and none can be made: the download fails on its own, for the operator to see.
+    return join(app.getPath('downloads'), sanitizeFilename(filename));
   }
 }
 
@@ -56,14 +56,13 @@ function follow(item: DownloadItem): void {
     id: ++lastId,
     filename,
     url: item.getURL(),
-    savePath: resolveSavePath(filename),
+    savePath: chooseSavePath(filename),
     received: 0,
     total: item.getTotalBytes(),
     state: 'progressing',
   };
   const download = { record, item: item as DownloadItem | null };
   records.set(record.id, download);
-  makeFolder(dirname(record.savePath));
   item.setSavePath(record.savePath);
 
   function end(state: 'completed' | 'cancelled' | 'interrupted'): void {
