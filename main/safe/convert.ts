@@ -1,5 +1,6 @@
-import { database, type Engine } from '../database';
-import { dec, enc } from './secrets';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { database, type Engine, type SqlValue } from '../database';
+import { dec, enc, sealText } from './secrets';
 
 export type Report = (progress: number, message: string) => void;
 
@@ -14,63 +15,83 @@ export const SYNC_SECRET_KEYS = ['sync:keypair', 'sync:synccert', 'sync:replica'
 
 /** What counts as one step for the operator. */
 interface Item {
-  secrets: { stored: string; replace: (converted: string) => void }[];
+  /** Takes the new form of a secret and the place where it lies. */
+  update: string;
+  secrets: { stored: string; place: SqlValue }[];
   message: (count: string) => string;
 }
 
-const rowsOf = (engine: Engine, verb: string): Item[] =>
-  COLUMNS.flatMap(({ table, column, label }) =>
-    database
-      .query<{ id: number; stored: string | null }>(
-        `SELECT id, ${column} AS stored FROM ${table} ORDER BY id`,
-      )
-      .map(({ id, stored }) => ({
-        secrets: stored
-          ? [
-              {
-                stored,
-                replace: (converted) =>
-                  engine.run(`UPDATE ${table} SET ${column} = ? WHERE id = ?`, [converted, id]),
-              },
-            ]
-          : [],
-        message: (count) => `正在${verb}${label} (${count})`,
-      })),
-  );
-
-function recordOf(engine: Engine, keys: string[], message: string): Item {
-  const secrets = keys.flatMap((key) => {
-    const stored = database.getConfig(key);
-    const replace = (converted: string) =>
-      engine.run('UPDATE config SET value = ? WHERE key = ?', [converted, key]);
-    return stored ? [{ stored, replace }] : [];
+const rowsOf = (verb: string): Item[] =>
+  COLUMNS.flatMap(({ table, column, label }) => {
+    const rows = database.query<{ id: number; stored: string | null }>(
+      `SELECT id, ${column} AS stored FROM ${table} ORDER BY id`,
+    );
+    const update = `UPDATE ${table} SET ${column} = CAST(? AS TEXT) WHERE id = ?`;
+    return rows.map(({ id, stored }) => ({
+      update,
+      secrets: stored ? [{ stored, place: id }] : [],
+      message: (count) => `正在${verb}${label} (${count})`,
+    }));
   });
-  return { secrets, message: () => message };
+
+const recordOf = (keys: string[], message: string): Item => ({
+  update: 'UPDATE config SET value = CAST(? AS TEXT) WHERE key = ?',
+  secrets: keys.flatMap((key) => {
+    const stored = database.getConfig(key);
+    return stored ? [{ stored, place: key }] : [];
+  }),
+  message: () => message,
+});
+
+function itemsOf(verb: '加密' | '解密'): Item[] {
+  const records = [
+    recordOf(CA_KEYS, `CA 证书${verb}完成`),
+    ...SYNC_SECRET_KEYS.map((key) => recordOf([key], `协同机密${verb}完成`)),
+  ];
+  return [...rowsOf(verb), ...records.filter(({ secrets }) => secrets.length)];
 }
 
 function convertAll(
   engine: Engine,
-  verb: '加密' | '解密',
+  items: Item[],
   convert: (stored: string) => string | null,
   report: Report,
 ): void {
-  const records = [
-    recordOf(engine, CA_KEYS, `CA 证书${verb}完成`),
-    ...SYNC_SECRET_KEYS.map((key) => recordOf(engine, [key], `协同机密${verb}完成`)),
-  ];
-  const items = [...rowsOf(engine, verb), ...records.filter(({ secrets }) => secrets.length)];
-  items.forEach(({ secrets, message }, index) => {
-    for (const { stored, replace } of secrets) {
+  // Preparing a statement takes longer than running it.
+  const updates = new Map(
+    [...new Set(items.map(({ update }) => update))].map((update) => [update, engine.prepare(update)]),
+  );
+  items.forEach(({ update, secrets, message }, index) => {
+    for (const { stored, place } of secrets) {
       const converted = convert(stored);
-      if (converted !== null) replace(converted);
+      // The engine takes bytes at once, a text letter by letter.
+      if (converted !== null) updates.get(update)!.run([Buffer.from(converted), place]);
     }
     const done = index + 1;
     report(Math.round((done * 100) / items.length), message(`${done}/${items.length}`));
   });
+  updates.forEach((update) => update.free());
+}
+
+/**
+ * Seals what is stored, with pauses for everything else, so that the batch only has to write it.
+ * What is stored in the meantime the batch seals itself.
+ */
+export async function sealAhead(masterKey: Buffer): Promise<(secret: string) => string> {
+  const sealed = new Map<string, string[]>();
+  for (const { stored } of itemsOf('加密').flatMap(({ secrets }) => secrets)) {
+    const forms = sealed.get(stored) ?? [];
+    forms.push(sealText(stored, masterKey));
+    sealed.set(stored, forms);
+    await nextTurn();
+  }
+  return (secret) => sealed.get(secret)?.pop() ?? enc(secret);
 }
 
 /** Both belong into a batch, together with the change of the keys that they need. */
-export const encryptAllData = (engine: Engine, report: Report) => convertAll(engine, '加密', enc, report);
+export const encryptAllData = (engine: Engine, seal: (secret: string) => string, report: Report) =>
+  convertAll(engine, itemsOf('加密'), seal, report);
 
 /** What does not open stays as it is. */
-export const decryptAllData = (engine: Engine, report: Report) => convertAll(engine, '解密', dec, report);
+export const decryptAllData = (engine: Engine, report: Report) =>
+  convertAll(engine, itemsOf('解密'), dec, report);

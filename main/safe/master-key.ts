@@ -69,17 +69,18 @@ export function checkStatus(): boolean | null {
   }
 }
 
-/** The records that switch encryption on. They count once they are stored. */
-export async function newEncryption(password: string): Promise<Record<string, string>> {
+/** A master key and the records that switch encryption on with it. They count once they are stored. */
+export async function newEncryption(password: string) {
   const machine = machineKey();
   const salt = randomBytes(16);
   const passwordKey = await derivePasswordKey(password, salt);
   const masterKey = randomBytes(KEY_LEN);
-  return {
+  const records = {
     [SALT]: salt.toString('base64'),
     [FOR_MACHINE]: encrypt(masterKey, machine).toString('base64'),
     [FOR_PASSWORD]: encrypt(masterKey, passwordKey).toString('base64'),
   };
+  return { masterKey, records };
 }
 
 /** The keys of those records: without them encryption is off. */

@@ -3,10 +3,12 @@ import { logger } from '../logger';
 import { getMasterKey } from './master-key';
 import { decrypt, encrypt } from './seal';
 
+export const sealText = (value: string, key: Buffer) => encrypt(Buffer.from(value), key).toString('base64');
+
 /** The form in which a secret is stored: sealed while encryption is on, else as it is. */
 export function enc(value: string): string {
   const key = getMasterKey();
-  return key ? encrypt(Buffer.from(value), key).toString('base64') : value;
+  return key ? sealText(value, key) : value;
 }
 
 /** The secret behind its stored form; null when that does not open. */

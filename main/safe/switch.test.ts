@@ -1,4 +1,5 @@
 import { readFileSync, rmSync } from 'node:fs';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DisableMode } from '@bridge/safe';
 import { dataPath } from '../files';
@@ -90,6 +91,20 @@ test('seals every secret, leaves none of them in the file, and opens them again'
   await expect(restarted.enable()).rejects.toThrow('加密已开启');
   await restarted.disable('device');
   expect(readSecrets(await start('machine two'))).toEqual(before);
+});
+
+test('seals what is stored while it is still at work', async () => {
+  const { database, enc, dec, enable } = await start();
+  const enabling = { ended: false };
+  const end = enable().finally(() => (enabling.ended = true));
+  let written = 0;
+  while (!enabling.ended) {
+    database.setConfig('ca:key', enc(`secret-${++written}`));
+    await nextTurn();
+  }
+  await end;
+  expect(dec(database.getConfig('ca:key')!)).toBe(`secret-${written}`);
+  expect(readFileSync(dataPath('kvr.db')).includes('secret-')).toBe(false);
 });
 
 test('follows the recovery password to another machine', async () => {

@@ -3,7 +3,7 @@ import { regenerateCA } from '../certificate/authority';
 import { database, type Engine } from '../database';
 import { inTurn } from '../in-turn';
 import type { AddLog, OnProgress } from '../task/manager';
-import { CA_KEYS, decryptAllData, encryptAllData, SYNC_SECRET_KEYS, type Report } from './convert';
+import { CA_KEYS, decryptAllData, encryptAllData, sealAhead, SYNC_SECRET_KEYS, type Report } from './convert';
 import { checkStatus, clearCache, CRYPTO_KEYS, newEncryption, recoverWithPassword } from './master-key';
 
 /** The keys and what they seal change in one batch: whatever happens on the way, every secret stays readable. */
@@ -33,7 +33,8 @@ const alsoLogged =
 export const enableEncryption = (password: string, onProgress: OnProgress, addLog: AddLog) =>
   oneAtATime(async () => {
     refuseWhenOn();
-    const records = await newEncryption(password);
+    const { masterKey, records } = await newEncryption(password);
+    const seal = await sealAhead(masterKey);
     const report = alsoLogged((progress, message) => onProgress(Math.round(progress * 0.9), message), addLog);
     try {
       database.runBatch(
@@ -43,7 +44,7 @@ export const enableEncryption = (password: string, onProgress: OnProgress, addLo
           if (!checkStatus()) throw new Error('加密初始化验证失败');
           addLog('加密初始化成功，开始批量加密已有数据');
           onProgress(0, '正在加密已有数据...');
-          encryptAllData(engine, report);
+          encryptAllData(engine, seal, report);
         },
         { erase: true },
       );

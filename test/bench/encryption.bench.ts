@@ -10,10 +10,16 @@ export async function run() {
   const { disableEncryption, enableEncryption } = await import('../../main/safe/switch');
   await database.init();
   const times = { createdAt: '', updatedAt: '' };
-  const config = JSON.stringify({ host: '10.0.0.1', username: 'root', privateKey: 'k'.repeat(1700) });
+  const config = (number: number) =>
+    JSON.stringify({ host: '10.0.0.1', username: 'root', privateKey: String(number).padEnd(1700, 'k') });
   database.batchInsert(
     'credentials',
-    Array.from({ length: 1000 }, (_, number) => ({ name: `凭证 ${number}`, type: 'ssh', config, ...times })),
+    Array.from({ length: 1000 }, (_, number) => ({
+      name: `凭证 ${number}`,
+      type: 'ssh',
+      config: config(number),
+      ...times,
+    })),
   );
 
   const persist = database._persist.bind(database);
