@@ -266,6 +266,7 @@ test('a credential that cannot be used is told after the id', async () => {
     [addCredential({ ...config, baseUrl: '//' }), '凭证配置缺少 API 端点(baseUrl)'],
     [addCredential({ ...config, apiKey: '' }), '凭证配置缺少 API Key'],
     [addCredential({ ...config, model: '' }), '凭证配置缺少模型名称(model)'],
+    [addCredential({ ...config, apiKey: 'ｓk-1' }), 'API Key 含有中文等无效字符，请在凭证管理中重新填写'],
     ...['api.example/v1', 'localhost:11434/v1'].map((baseUrl): [number, string] => [
       addCredential({ ...config, baseUrl }),
       `地址格式不正确，应以 http:// 或 https:// 开头: ${baseUrl}/chat/completions`,

@@ -14,6 +14,7 @@ export function postJson(
   const url = parseUrl(address);
   if (!url || !/^https?:$/.test(url.protocol))
     throw new Error(`地址格式不正确，应以 http:// 或 https:// 开头: ${address}`);
+  if (/[^ -~]/.test(apiKey)) throw new Error('API Key 含有中文等无效字符，请在凭证管理中重新填写');
   const options = {
     method: 'POST',
     headers: {

@@ -22,6 +22,8 @@ export async function doFetch(url: string, body: object, apiKey: string, label: 
     });
   } catch (error) {
     if (stop.signal.aborted) throw new Error(`${label} 搜索请求超时（15秒无响应）`, { cause: error });
+    // Nothing that the connection did.
+    if (!(error as NodeJS.ErrnoException).code) throw error;
     throw new Error(`${label} 搜索请求网络错误：${postFailure(error)}`, { cause: error });
   } finally {
     clearTimeout(limit);

@@ -153,6 +153,8 @@ test('what a service answers is told to the model, and a failure to the operator
 
   await searchWith(credential('aliyun', '127.0.0.1:1'));
   expect(await search('x')).toMatch(/^\[搜索失败\] 阿里云 搜索请求网络错误：连接被拒绝/);
+  await searchWith(addCredential('ai-web-search', { provider: 'tencent', apiKey: 'ｋ' }));
+  expect(await search('x')).toBe('[搜索失败] API Key 含有中文等无效字符，请在凭证管理中重新填写');
 });
 
 test('a search gives up after fifteen seconds', async () => {
