@@ -1,3 +1,4 @@
+import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { app, BrowserWindow, Menu } from 'electron';
 import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-pages';
 import { ensureCA, startClientCertWatcher } from './certificate/authority';
@@ -46,6 +47,9 @@ async function start(): Promise<void> {
     if (!BrowserWindow.getAllWindows().length) createWindow();
   });
 }
+
+// By default an address of a host that has several is given up after a quarter of a second: too soon for a far server.
+setDefaultAutoSelectFamilyAttemptTimeout(1500);
 
 if (app.requestSingleInstanceLock()) {
   prepareKeyPair();
