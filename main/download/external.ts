@@ -2,7 +2,7 @@ import { get as httpGet, type IncomingMessage } from 'node:http';
 import { get as httpsGet } from 'node:https';
 import { posix } from 'node:path';
 import type { WebContents } from 'electron';
-import { messageOf } from '../ipc';
+import { reasonOf } from '../transport/reason';
 import type { StreamResult } from '../transport/request';
 import { trustedRoots } from '../trusted-roots';
 import { parseUrl } from '../urls';
@@ -25,7 +25,11 @@ export async function plainStreamRequest(
         ? httpsGet(address, { signal, ca: trustedRoots() }, resolve)
         : httpGet(address, { signal }, resolve);
     request.on('error', (error) =>
-      reject(signal?.aborted ? error : new Error(`连接失败: ${messageOf(error)}`, { cause: error })),
+      reject(
+        signal?.aborted
+          ? error
+          : new Error(`连接失败: ${reasonOf(error, '对方证书不受信任')}`, { cause: error }),
+      ),
     );
   });
   const status = reply.statusCode!;

@@ -62,10 +62,11 @@ test('a host with several keys is asked for the one it is known by', async () =>
 });
 
 test('says why a login fails', async () => {
-  const { config } = await start();
+  const { config, hostKeys } = await start();
   const failures: [reason: string, login: object][] = [
     ['用户名、密码或密钥不被接受（', { privateKey: '' }],
-    ['Cannot parse privateKey', { privateKey: 'no key' }],
+    ['私钥无法使用（Unsupported key format）', { privateKey: 'no key' }],
+    ['私钥无法使用（填写的是公钥）', { privateKey: readFileSync(hostKeys[0]!, 'utf8') }],
     ['连接被拒绝（', { port: 1 }],
   ];
   for (const [reason, login] of failures)

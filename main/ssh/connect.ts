@@ -1,4 +1,4 @@
-import type { Client, ServerHostKeyAlgorithm } from 'ssh2';
+import type { Client, ParsedKey, ServerHostKeyAlgorithm } from 'ssh2';
 import { reasonOf } from '../transport/reason';
 import { checkHostKey, knownKeyTypes } from './known-hosts';
 
@@ -35,6 +35,11 @@ export function sshFailure(error: Error & { level?: string }): Error {
   return new Error(reason ? `${reason}（${error.message}）` : reasonOf(error), { cause: error });
 }
 
+function checkPrivateKey(key: ParsedKey | Error): void {
+  if (key instanceof Error) throw new Error(`私钥无法使用（${key.message}）`, { cause: key });
+  if (!key.isPrivateKey()) throw new Error('私钥无法使用（填写的是公钥）');
+}
+
 /**
  * Logs in to a host that shows a key it is known by. The signal closes the connection at any time, also while it is
  * being made. The caller ends the connection and watches its `close`.
@@ -46,6 +51,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
 
   const { default: ssh } = await import('ssh2');
   signal?.throwIfAborted();
+  if (privateKey) checkPrivateKey(ssh.utils.parseKey(privateKey));
   const client = new ssh.Client();
   return new Promise((resolve, reject) => {
     let refusal: Error | undefined;

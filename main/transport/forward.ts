@@ -81,7 +81,15 @@ export async function forward(
   }
 }
 
+function valueOf(json: string): unknown {
+  try {
+    return JSON.parse(json || 'null');
+  } catch (error) {
+    throw new Error('应答不是有效的 JSON', { cause: error });
+  }
+}
+
 /** What a window gets of a reply: the value of a JSON body instead of its text. */
 export function toTransportResult({ status, headers, body }: HttpForwardResult): TransportResult {
-  return { status, headers, body: isJson(headers) ? JSON.parse(body || 'null') : body };
+  return { status, headers, body: isJson(headers) ? valueOf(body) : body };
 }

@@ -63,6 +63,8 @@ test('answers every status; only JSON becomes a value', async () => {
     status: 200,
     body: null,
   });
+  const broken = { status: 200, headers: { 'content-type': 'application/json' }, body: '<html>' };
+  expect(() => toTransportResult(broken)).toThrow('应答不是有效的 JSON');
 });
 
 test('fails when the connection is cut in the middle, or stays idle too long', async () => {

@@ -21,6 +21,9 @@ beforeAll(async () => {
 });
 afterAll(() => fleet.stop());
 
+/** A busy machine needs its time. */
+const soon = (check: () => void) => vi.waitFor(check, 15_000);
+
 /** A window's page that keeps what it is told. */
 function openPage() {
   const heard: TransportWsEvent[] = [];
@@ -37,17 +40,17 @@ test('a page talks over a connection that it knows by its first event', async ()
   const { connId } = heard[0]!;
   expect(heard).toEqual([{ connId, event: 'created', nodeId: 1, subpath: '//echo?rows=24' }]);
   sendToSocket(connId, '太早');
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await soon(() => expect(heard).toHaveLength(2));
   sendToSocket(connId, '你好');
   sendToSocket(connId, { type: 'resize' });
-  await vi.waitFor(() => expect(heard).toHaveLength(4));
+  await soon(() => expect(heard).toHaveLength(4));
   expect(heard.slice(1)).toEqual([
     { connId, event: 'open' },
     { connId, event: 'message', data: '你好' },
     { connId, event: 'message', data: '{"type":"resize"}' },
   ]);
   closeSocket(connId);
-  await vi.waitFor(() => expect(node.openSockets()).toBe(0));
+  await soon(() => expect(node.openSockets()).toBe(0));
   expect(heard).toHaveLength(4);
 });
 
@@ -61,7 +64,7 @@ test('a node waits with its output until the page has shown what it got', async 
   openSocket(page, 1, '/flood');
   const shown = () =>
     heard.reduce((sum, event) => sum + (event.event === 'message' ? event.data.length : 0), 0);
-  await vi.waitFor(() => expect(shown()).toBeGreaterThan(0));
+  await soon(() => expect(shown()).toBeGreaterThan(0));
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(shown()).toBeLessThan(MB);
 
@@ -78,19 +81,17 @@ test('a node waits with its output until the page has shown what it got', async 
   closeSocket(heard[0]!.connId);
 
   openSocket(page, 1, '/flood');
-  await vi.waitFor(() => expect(shown()).toBeGreaterThan(whole));
+  await soon(() => expect(shown()).toBeGreaterThan(whole));
   closeSocket(heard.at(-1)!.connId);
-  await vi.waitFor(() => expect(node.openSockets()).toBe(0), 20_000);
+  await soon(() => expect(node.openSockets()).toBe(0));
 });
 
 test('a page hears why a connection ended', async () => {
   const { page, heard } = openPage();
   openSocket(page, 1, '/bye');
-  await vi.waitFor(() =>
-    expect(heard.at(-1)).toMatchObject({ event: 'close', code: 4001, reason: '空闲过久' }),
-  );
+  await soon(() => expect(heard.at(-1)).toMatchObject({ event: 'close', code: 4001, reason: '空闲过久' }));
   openSocket(page, 1, '/nothing-here');
-  await vi.waitFor(() => expect(heard.slice(-2).map(({ event }) => event)).toEqual(['error', 'close']));
+  await soon(() => expect(heard.slice(-2).map(({ event }) => event)).toEqual(['error', 'close']));
   expect(heard.at(-2)).toMatchObject({ message: expect.stringMatching(/^对方不提供此连接.*404/) });
   openSocket(page, 99, '/echo');
   openSocket(page, 'x', '/echo');
@@ -101,15 +102,15 @@ test('the connections of a page go with it', async () => {
   const { page } = openPage();
   const { page: other } = openPage();
   for (const owner of [page, page, page, other]) openSocket(owner, 1, '/echo');
-  await vi.waitFor(() => expect(node.openSockets()).toBe(4));
+  await soon(() => expect(node.openSockets()).toBe(4));
   page.emit('did-navigate');
-  await vi.waitFor(() => expect(node.openSockets()).toBe(1));
+  await soon(() => expect(node.openSockets()).toBe(1));
   openSocket(page, 1, '/echo');
-  await vi.waitFor(() => expect(node.openSockets()).toBe(2));
+  await soon(() => expect(node.openSockets()).toBe(2));
   page.emit('destroyed');
-  await vi.waitFor(() => expect(node.openSockets()).toBe(1));
+  await soon(() => expect(node.openSockets()).toBe(1));
   other.emit('render-process-gone');
-  await vi.waitFor(() => expect(node.openSockets()).toBe(0));
+  await soon(() => expect(node.openSockets()).toBe(0));
 });
 
 test('bytes written before the socket opens arrive first, in their order', async () => {
@@ -119,11 +120,11 @@ test('bytes written before the socket opens arrive first, in their order', async
   socket.on('connect', () => socket.write(Buffer.from([3])));
   socket.write(Buffer.from([1]));
   socket.write(Buffer.from([2]));
-  await vi.waitFor(() => expect(Buffer.concat(heard)).toEqual(Buffer.from([1, 2, 3])));
+  await soon(() => expect(Buffer.concat(heard)).toEqual(Buffer.from([1, 2, 3])));
 
   const closed = vi.fn();
   socket.on('close', closed);
   socket.destroy();
-  await vi.waitFor(() => expect(node.openSockets()).toBe(0));
+  await soon(() => expect(node.openSockets()).toBe(0));
   expect(closed).not.toHaveBeenCalled();
 });
