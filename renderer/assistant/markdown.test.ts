@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { growingMarkdown } from './markdown';
 
-const html = (text: string) => growingMarkdown()(text).join('');
+const html = (text: string) => growingMarkdown()(text).flat().join('');
 
 const ANSWER = `先看日志：
 **注意：**不要重启。
@@ -47,16 +47,20 @@ test('a text that arrives character by character ends as it would have been draw
   for (const text of [ANSWER, ANSWER.replaceAll('\n', '\r\n'), `${ANSWER}\n[1]: https://docs.cn\n\n完`]) {
     const draw = growingMarkdown();
     for (let end = 1; end < text.length; end++)
-      expect(draw(text.slice(0, end)).join('')).toBe(html(text.slice(0, end)));
+      expect(draw(text.slice(0, end)).flat().join('')).toBe(html(text.slice(0, end)));
   }
 });
 
 test('what is finished is not drawn again, and another text starts afresh', () => {
   const draw = growingMarkdown();
-  const before = draw('# 标题\n\n一\n\n二\n\n三');
-  const after = draw('# 标题\n\n一\n\n二\n\n三四');
-  expect(after.slice(0, 3)).toEqual(before.slice(0, 3));
-  expect(draw('别的')).toEqual(['<p>别的</p>\n']);
+  const text = Array.from({ length: 50 }, (_, index) => `第 ${index} 段`).join('\n\n');
+  const before = draw(text);
+  const after = draw(`${text}，完`);
+  expect(after).toHaveLength(3);
+  expect(after[0]).toBe(before[0]);
+  expect(after[1]).toBe(before[1]);
+  expect(after.at(-1)!.at(-1)).toBe('<p>第 49 段，完</p>\n');
+  expect(draw('别的')).toEqual([['<p>别的</p>\n']]);
 });
 
 test.each([

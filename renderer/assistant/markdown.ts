@@ -54,33 +54,40 @@ function startOfLine(text: string, line: number): number {
   return start;
 }
 
-/** A link can take its address from any later line: such a text is drawn as a whole. */
-const HAS_REFERENCES = /\[[^\]\n]+\]:/;
+/** A line that gives links their address, which can stand anywhere before it: such a text is drawn as a whole. */
+const HAS_REFERENCES = /^(?:[ \t>]|[-*+] |\d+[.)] )*\[[^\]\n]+\]:/m;
+
+/** Blocks that stand together. */
+const STRETCH = 20;
 
 /**
- * Draws a text that grows, as the HTML of its blocks. What later words can no longer change is drawn once:
- * everything before a block whose first two lines are complete.
+ * Draws a text that grows, as the HTML of its blocks. What later words can no longer change is drawn once: everything
+ * before a block whose first two lines are complete. The blocks come in stretches; a full one stays the same array.
  */
 export function growingMarkdown() {
   let drawn = '';
+  let full: string[][] = [];
   let finished: string[] = [];
 
-  return function draw(content: string): string[] {
+  return function draw(content: string): string[][] {
     const text = content.replace(/\r\n?/g, '\n');
     if (!text.startsWith(drawn) || HAS_REFERENCES.test(text)) {
       drawn = '';
+      full = [];
       finished = [];
     }
     const rest = text.slice(drawn.length);
     const blocks = drawBlocks(rest);
-    const all = [...finished, ...blocks.map(({ html }) => html)];
+    const newest = [...finished, ...blocks.map(({ html }) => html)];
 
     const lines = rest.split('\n').length;
-    const settled = blocks.findLastIndex(({ line }) => line + 2 < lines);
-    if (settled > 0) {
-      drawn += rest.slice(0, startOfLine(rest, blocks[settled]!.line));
-      finished = all.slice(0, finished.length + settled);
-    }
-    return all;
+    const settled = Math.max(
+      0,
+      blocks.findLastIndex(({ line }) => line + 2 < lines),
+    );
+    if (settled) drawn += rest.slice(0, startOfLine(rest, blocks[settled]!.line));
+    finished = newest.splice(0, finished.length + settled);
+    while (finished.length >= STRETCH) full.push(finished.splice(0, STRETCH));
+    return [...full, [...finished, ...newest]];
   };
 }

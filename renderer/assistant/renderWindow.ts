@@ -2,7 +2,7 @@ import type { AiChatEntry } from './entries';
 
 /** What the views draw at a time: so many rows, or fewer when their texts are long. */
 const MAX_ROWS = 50;
-const MAX_CHARACTERS = 200_000;
+const MAX_CHARACTERS = 50_000;
 
 /** The first of the entries that are drawn when those up to `end` come into view. */
 export function firstShown(entries: AiChatEntry[], end = entries.length): number {

@@ -63,16 +63,21 @@ export function useAiChatUi(messageListRef?: Readonly<Ref<HTMLElement | null>>) 
   }
 
   let isScrolling = false;
-  /** After the rows are drawn, which they are once a frame. */
-  async function scrollToBottom(): Promise<void> {
-    if (isScrolling) return;
+  let reached = 0;
+  /** Once the rows are drawn. What comes into view can then turn out taller: it goes on until the end stays. */
+  function scrollToBottom(): void {
+    reached = 0;
+    if (!isScrolling) requestAnimationFrame(scrollOn);
     isScrolling = true;
-    await nextTick();
-    requestAnimationFrame(() => {
-      isScrolling = false;
-      const list = messageListRef?.value;
-      if (list) list.scrollTop = list.scrollHeight;
-    });
+  }
+  function scrollOn(): void {
+    const list = messageListRef?.value;
+    isScrolling = false;
+    if (!list || list.scrollHeight === reached) return;
+    reached = list.scrollHeight;
+    list.scrollTop = reached;
+    requestAnimationFrame(scrollOn);
+    isScrolling = true;
   }
 
   async function handleLoadMore(): Promise<void> {
