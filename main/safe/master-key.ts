@@ -30,6 +30,15 @@ function machineKey(): Buffer {
   return knownMachineKey;
 }
 
+/** What fails is told in the operator's words first. */
+function openMasterKey(sealed: string, key: Buffer, failed: string): Buffer {
+  try {
+    return decrypt(Buffer.from(sealed, 'base64'), key);
+  } catch (error) {
+    throw new Error(`${failed}: ${messageOf(error)}`, { cause: error });
+  }
+}
+
 export function clearCache(): void {
   cachedKey = null;
 }
@@ -38,7 +47,7 @@ function unlock(): Buffer {
   try {
     const sealed = database.getConfig(FOR_MACHINE);
     if (!sealed) throw new Error('缺少加密数据 c1');
-    cachedKey = decrypt(Buffer.from(sealed, 'base64'), machineKey());
+    cachedKey = openMasterKey(sealed, machineKey(), '当前设备无法解密数据，请使用恢复密钥');
     return cachedKey;
   } catch (error) {
     clearCache();
@@ -86,21 +95,13 @@ export async function newEncryption(password: string) {
 /** The keys of those records: without them encryption is off. */
 export const CRYPTO_KEYS = [SALT, FOR_MACHINE, FOR_PASSWORD];
 
-function openWithPassword(sealed: Buffer, passwordKey: Buffer): Buffer {
-  try {
-    return decrypt(sealed, passwordKey);
-  } catch (error) {
-    throw new Error(`恢复密钥不正确: ${messageOf(error)}`, { cause: error });
-  }
-}
-
 /** Opens the master key with the recovery password and seals it anew for this machine. */
 export async function recoverWithPassword(password: string): Promise<void> {
   const salt = database.getConfig(SALT);
   const sealed = database.getConfig(FOR_PASSWORD);
   if (!salt || !sealed) throw new Error('未找到加密数据');
   const passwordKey = await derivePasswordKey(password, Buffer.from(salt, 'base64'));
-  const masterKey = openWithPassword(Buffer.from(sealed, 'base64'), passwordKey);
+  const masterKey = openMasterKey(sealed, passwordKey, '恢复密钥不正确');
   database.setConfig(FOR_MACHINE, encrypt(masterKey, machineKey()).toString('base64'));
   cachedKey = masterKey;
 }

@@ -113,7 +113,7 @@ test('follows the recovery password to another machine', async () => {
 
   const moved = await start('machine two');
   expect(moved.checkStatus()).toBe(false);
-  expect(() => moved.enc('new')).toThrow();
+  expect(() => moved.enc('new')).toThrow('当前设备无法解密数据，请使用恢复密钥');
   await expect(moved.disable('device')).rejects.toThrow('当前设备无法自动解密');
   await expect(moved.disable('password', 'wrong')).rejects.toThrow();
   expect(moved.checkStatus()).toBe(false);
