@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { median } from './median';
+import { soon } from './until-shown';
 
 export const name = '节点终端';
 
@@ -10,15 +11,17 @@ const ROUNDS = 5;
 
 /** From the next Enter or Ctrl-C until a line of the terminal fits. */
 const timeUntilShown = (page: Page, line: string) =>
-  page.evaluate(async (line) => {
-    const began = await new Promise<number>((resolve) =>
-      addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
-    );
-    const isShown = () =>
-      [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
-    while (!isShown()) await new Promise((resolve) => requestAnimationFrame(resolve));
-    return performance.now() - began;
-  }, line);
+  soon(
+    page.evaluate(async (line) => {
+      const began = await new Promise<number>((resolve) =>
+        addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
+      );
+      const isShown = () =>
+        [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
+      while (!isShown()) await new Promise((resolve) => requestAnimationFrame(resolve));
+      return performance.now() - began;
+    }, line),
+  );
 
 async function openTerminal(page: Page): Promise<void> {
   await page.evaluate(() => void (location.hash = '#/node/list'));
