@@ -1,11 +1,14 @@
+import { BrowserWindow } from 'electron';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { request } from '../../test/request';
+import { listeningPage, request } from '../../test/request';
 import { database } from '../database';
+import { setKeypair } from '../sync/store';
 import { taskManager } from '../task/manager';
 import { registerSafeIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 vi.mock('./machine', () => ({ getMachineUUID: () => 'machine' }));
+vi.mock('../certificate/key-pair', () => import('../../test/short-key-pairs'));
 
 beforeAll(async () => {
   await database.init();
@@ -54,4 +57,13 @@ test('of two presses of the same button only one takes effect', async () => {
   expect((await Promise.all(tasks.map(ended))).map(({ status }) => status)).toEqual(['completed', 'failed']);
   const opened = await ended(await request('safe:disable', { mode: 'password', password: 'one' }));
   expect(opened.status).toBe('completed');
+});
+
+test('windows learn that the keys of sync went with the other secrets', async () => {
+  setKeypair({ publicPem: '', privatePem: '', keyId: 'fingerprint', createdAt: '' });
+  await ended(await request('safe:enable', 'one'));
+  const { page, told } = listeningPage();
+  vi.spyOn(BrowserWindow, 'getAllWindows').mockReturnValue([{ webContents: page } as BrowserWindow]);
+  await ended(await request('safe:disable', { mode: 'discard' }));
+  await vi.waitFor(() => expect(told).toMatchObject([['sync:status-changed', { primary: { keyId: null } }]]));
 });

@@ -3,6 +3,7 @@ import type { TaskRecord } from '@bridge/task';
 import { membersOf, textField } from '../checks';
 import { handle } from '../ipc';
 import { logger } from '../logger';
+import { broadcast } from '../sync/status';
 import { startTask, type TaskExecutor } from '../task/manager';
 import { checkStatus } from './master-key';
 import { disableEncryption, enableEncryption, refuseWhenOff, refuseWhenOn } from './switch';
@@ -25,10 +26,12 @@ function validatePassword(value: unknown, missing: string): string {
 }
 
 function start(title: string, name: string, type: string, data: { mode?: DisableMode }, job: TaskExecutor) {
-  const ended = ({ id, status, message }: TaskRecord) =>
-    status === 'completed'
-      ? logger.info(title, `任务完成: ${id}`)
-      : logger.error(title, `任务失败: ${id} - ${message}`);
+  const ended = ({ id, status, message }: TaskRecord) => {
+    if (status === 'completed') logger.info(title, `任务完成: ${id}`);
+    else logger.error(title, `任务失败: ${id} - ${message}`);
+    // What sync keeps is sealed too: it may have become readable, or be gone.
+    broadcast();
+  };
   const id = startTask(name, type, data, job, title, { cancellable: false, ended });
   logger.info(title, `任务已创建: ${id}${data.mode ? `（${data.mode}）` : ''}`);
   return id;
