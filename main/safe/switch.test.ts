@@ -122,6 +122,23 @@ test('follows the recovery password to another machine', async () => {
   expect(readSecrets(moved)).toEqual(before);
 });
 
+test('opens what another program has sealed in this form', async () => {
+  const { database, checkStatus, dec } = await start();
+  const records = {
+    'crypto:salt': 'IRPtT/kNWE0yXA5RMQZrPg==',
+    'crypto:c1': 'tyjBGxvVZ+Nv7zFzr39vlYk9C8DFsa7RS3hD+1x6CWcXqK+I/7oAkbWQu8MF9RKx7qplK1hmZRx1fs8X',
+    'crypto:c2': 'b/k0NtFTwCTJGbV7gvGTlLT/UGvn6oWU6xvPguT30Sw/LjhHI28PfZsGLL6DL27hNqN4PGWQc5zJ590d',
+    'ca:key': 'gUBJeXIhrcgWddibl5oYe2FhGEoiBHVJYlnnxe3RCpTovOs+vRsBHIk=',
+  };
+  for (const [key, value] of Object.entries(records)) database.setConfig(key, value);
+  expect(checkStatus()).toBe(true);
+  expect(dec(records['ca:key'])).toBe('secret 节点');
+
+  const moved = await start('machine two');
+  await moved.disable('password');
+  expect(moved.database.getConfig('ca:key')).toBe('secret 节点');
+});
+
 test('a full disk leaves everything readable, now and at the next start', async () => {
   const before = readSecrets(await start());
   const program = await start();

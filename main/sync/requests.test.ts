@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
-import { app, dialog, ipcMain } from 'electron';
+import { app, dialog } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { request } from '../../test/request';
 import { database } from '../database';
 import { buildBundle } from './bundle';
 import { buildPayload } from './payload';
@@ -13,10 +14,6 @@ const file = () => `${app.getPath('userData')}/kvr-sync.dat`;
 const openDialog = vi.mocked(dialog.showOpenDialog);
 const parts = { caCert: pem, syncCert: pem, syncKey: pem, nodes: [], l2: null, cloudCredential: null };
 
-function request(channel: string, ...args: unknown[]): unknown {
-  const [, handler] = vi.mocked(ipcMain.handle).mock.calls.find(([name]) => name === channel)!;
-  return handler({} as never, ...args);
-}
 const importBundle = (choice: object) =>
   request('sync:import-bundle', { password: 'correct horse', ...choice });
 
