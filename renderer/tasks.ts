@@ -36,12 +36,10 @@ function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
   const pathOf = (id: string) => `/tasks/${encodeURIComponent(id)}`;
 
   return {
-    list: async () =>
-      (await server.get<TaskSummary[] | null>('/tasks', {
-        failed: '获取任务列表失败',
-        terse: true,
-        timeout,
-      })) ?? [],
+    async list() {
+      const tasks = await server.get<unknown>('/tasks', { failed: '获取任务列表失败', terse: true, timeout });
+      return Array.isArray(tasks) ? tasks : [];
+    },
     async read(id) {
       try {
         return await server.get<TaskRecord>(pathOf(id), { failed: '获取任务详情失败', terse: true, timeout });

@@ -1,4 +1,5 @@
-import { computed, shallowRef, watch, type Ref } from 'vue';
+import { computed, reactive, shallowRef, watch, type Ref } from 'vue';
+import type { TaskSummary } from '@bridge/task';
 import { usePoll } from '@/composables/usePoll';
 import { useRemote } from '@/composables/useRemote';
 import { toast } from '@/feedback';
@@ -23,11 +24,14 @@ export function useTaskQueue(target: Ref<TaskTargetId>) {
   const chosen = shallowRef<{ target: TaskTargetId; id: string }>();
   /** A task is selected only in the place that it was chosen from. */
   const selected = computed(() => (chosen.value?.target === target.value ? chosen.value : null));
+  /** What the records said, which are read apart from the list. */
+  const states = reactive(new Map<string, TaskSummary['status']>());
   const detail = useRemote(
     () => selected.value,
     async ({ target, id }) => {
       const record = await tasksOf(target, TIMEOUT).read(id);
       if (!record) throw new Error('任务已不存在');
+      states.set(id, record.status);
       return record;
     },
   );
@@ -35,11 +39,11 @@ export function useTaskQueue(target: Ref<TaskTargetId>) {
   const newestFirst = computed(() =>
     [...(list.data.value ?? [])].sort((a, b) => timeOf(b.createdAt) - timeOf(a.createdAt)),
   );
-  /** The record is read apart from the list: whichever of the two knows of the end is right. */
+  /** A task only goes forward: of the list and its record, the one that is further is right. */
   const tasks = computed(() =>
     newestFirst.value.map((task) => {
-      const status = task.id === selected.value?.id && detail.data.value?.status;
-      return status && !isFinished(task.status) ? { ...task, status } : task;
+      const status = states.get(task.id);
+      return status && status !== 'pending' && !isFinished(task.status) ? { ...task, status } : task;
     }),
   );
 
