@@ -56,6 +56,7 @@ test('a list that cannot be read is told to the page, and the remembered choice 
   nodeTypes.mockRejectedValue(new Error('坏了'));
   const { picker, reported } = await start();
   expect(picker.emitted('error')).toHaveLength(1);
+  expect(picker.text()).toBe('请选择节点');
   expect(reported()).toEqual([]);
   expect(remembered()).toBe('12');
 });
