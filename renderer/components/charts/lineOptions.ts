@@ -13,7 +13,6 @@ export function defaultLineOptions(): LineOptions {
   return {
     responsive: true,
     maintainAspectRatio: false,
-    font: { family: themed('--sans') },
     plugins: {
       legend: {
         display: true,
