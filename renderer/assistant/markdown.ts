@@ -55,39 +55,36 @@ function startOfLine(text: string, line: number): number {
 }
 
 /** A line that gives links their address, which can stand anywhere before it: such a text is drawn as a whole. */
-const HAS_REFERENCES = /^(?:[ \t>]|[-*+] |\d+[.)] )*\[[^\]\n]+\]:/m;
+const REFERENCE = /^(?:[ \t>]|[-*+] |\d+[.)] )*\[[^\]\n]+\]:/m;
 
 /** Blocks that stand together. */
 const STRETCH = 20;
+
+/** What is drawn for good: the text so far, its full stretches, and the blocks of the next one. */
+const nothing = () => ({ text: '', hasReferences: false, full: [] as string[][], blocks: [] as string[] });
 
 /**
  * Draws a text that grows, as the HTML of its blocks. What later words can no longer change is drawn once: everything
  * before a block whose first two lines are complete. The blocks come in stretches; a full one stays the same array.
  */
 export function growingMarkdown() {
-  let drawn = '';
-  let full: string[][] = [];
-  let finished: string[] = [];
+  let drawn = nothing();
 
   return function draw(content: string): string[][] {
-    const text = content.replace(/\r\n?/g, '\n');
-    if (!text.startsWith(drawn) || HAS_REFERENCES.test(text)) {
-      drawn = '';
-      full = [];
-      finished = [];
-    }
-    const rest = text.slice(drawn.length);
-    const blocks = drawBlocks(rest);
-    const newest = [...finished, ...blocks.map(({ html }) => html)];
+    const text = content.includes('\r') ? content.replace(/\r\n?/g, '\n') : content;
+    if (!text.startsWith(drawn.text)) drawn = nothing();
+    if (drawn.hasReferences || REFERENCE.test(text.slice(drawn.text.length)))
+      drawn = { ...nothing(), hasReferences: true };
 
+    const rest = text.slice(drawn.text.length);
+    const blocks = drawBlocks(rest);
     const lines = rest.split('\n').length;
-    const settled = Math.max(
-      0,
-      blocks.findLastIndex(({ line }) => line + 2 < lines),
-    );
-    if (settled) drawn += rest.slice(0, startOfLine(rest, blocks[settled]!.line));
-    finished = newest.splice(0, finished.length + settled);
-    while (finished.length >= STRETCH) full.push(finished.splice(0, STRETCH));
-    return [...full, [...finished, ...newest]];
+    const settled = blocks.findLastIndex(({ line }) => line + 2 < lines);
+    if (settled > 0) {
+      drawn.text += rest.slice(0, startOfLine(rest, blocks[settled]!.line));
+      drawn.blocks = [...drawn.blocks, ...blocks.splice(0, settled).map(({ html }) => html)];
+    }
+    while (drawn.blocks.length >= STRETCH) drawn.full.push(drawn.blocks.splice(0, STRETCH));
+    return [...drawn.full, [...drawn.blocks, ...blocks.map(({ html }) => html)]];
   };
 }

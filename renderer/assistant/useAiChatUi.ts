@@ -62,22 +62,20 @@ export function useAiChatUi(messageListRef?: Readonly<Ref<HTMLElement | null>>) 
     reader.readAsDataURL(file);
   }
 
-  let isScrolling = false;
+  let frame = 0;
   let reached = 0;
-  /** Once the rows are drawn. What comes into view can then turn out taller: it goes on until the end stays. */
+  /** In the next frame, after the rows are drawn. What comes into view can turn out taller: it goes on until it stays. */
   function scrollToBottom(): void {
     reached = 0;
-    if (!isScrolling) requestAnimationFrame(scrollOn);
-    isScrolling = true;
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(scrollOn);
   }
   function scrollOn(): void {
     const list = messageListRef?.value;
-    isScrolling = false;
     if (!list || list.scrollHeight === reached) return;
     reached = list.scrollHeight;
     list.scrollTop = reached;
-    requestAnimationFrame(scrollOn);
-    isScrolling = true;
+    frame = requestAnimationFrame(scrollOn);
   }
 
   async function handleLoadMore(): Promise<void> {

@@ -17,12 +17,12 @@ export function drawStars(count: number, size: number): string {
 const BEAT = 50;
 const inBeats = (seconds: number) => Math.round((seconds * 1000) / BEAT);
 
-/** The timing of an endless movement. */
-export function movement(seconds: number, delay = 0) {
+/** The timing of an endless movement, which goes on at every so many beats. */
+export function movement(seconds: number, delay = 0, every = 1) {
   const beats = inBeats(seconds);
   return {
     animationDuration: `${beats * BEAT}ms`,
     animationDelay: `${inBeats(delay) * BEAT}ms`,
-    animationTimingFunction: `steps(${beats})`,
+    animationTimingFunction: `steps(${beats / every})`,
   };
 }

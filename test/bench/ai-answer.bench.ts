@@ -29,35 +29,39 @@ ss -ltnp | grep -v "127.0.0.1" > /tmp/ports.txt
 const text = (length: number) => SECTION.repeat(Math.ceil(length / SECTION.length)).slice(0, length);
 
 /** An answer that is long already when 100 pieces a second begin to arrive. */
-const longAnswer: ChatReply = async (response) => {
-  startStream(response);
-  response.write(chunk({ content: text(200 * KB) }));
-  await pause(2000);
-  const pieces = text(12 * KB).match(/.{1,24}/gs)!;
-  const began = performance.now();
-  for (const [place, content] of pieces.entries()) {
-    await pause(began + place * 10 - performance.now());
-    response.write(chunk({ content }));
-  }
-  response.end(`${chunk({ content: '\n\n全部写完' })}data: [DONE]\n\n`);
-};
+const longAnswer =
+  (isShown: Promise<unknown>): ChatReply =>
+  async (response) => {
+    startStream(response);
+    response.write(chunk({ content: text(200 * KB) }));
+    await isShown;
+    const pieces = text(12 * KB).match(/.{1,24}/gs)!;
+    const began = performance.now();
+    for (const [place, content] of pieces.entries()) {
+      await pause(began + place * 10 - performance.now());
+      response.write(chunk({ content }));
+    }
+    response.end('data: [DONE]\n\n');
+  };
 
-/** The frames that the page draws until the text stands on it, in milliseconds. */
-const framesUntil = (page: Page, text: string) =>
-  page.evaluate(async (text) => {
+/** The frames that the page draws until the answer has ended, in milliseconds. */
+async function framesOfAnswer(page: Page): Promise<number[]> {
+  const frames = await page.waitForFunction(async () => {
     const frames: number[] = [];
-    const isOver = () => document.querySelector('.answer:last-of-type')?.textContent.includes(text);
-    for (let last = performance.now(); frames.length % 10 || !isOver();) {
+    const isAnswering = () => document.querySelector('.chat-input .el-button--warning');
+    for (let last = performance.now(); isAnswering();) {
       const now = await new Promise<number>((resolve) => requestAnimationFrame(resolve));
       frames.push(now - last);
       last = now;
     }
     return frames;
-  }, text);
+  });
+  return frames.jsonValue();
+}
 
 /** From the arrival of an answer's first piece until it is drawn. */
-const firstPiece = (page: Page, text: string) =>
-  page.evaluate(async (text) => {
+async function firstPiece(page: Page, text: string): Promise<number> {
+  const time = await page.waitForFunction(async (text) => {
     const arrived = await new Promise<number>((resolve) => {
       const stop = api.aiChatOnChunk(() => {
         stop();
@@ -69,6 +73,8 @@ const firstPiece = (page: Page, text: string) =>
     await nextFrame();
     return performance.now() - arrived;
   }, text);
+  return time.jsonValue();
+}
 
 export async function run() {
   const endpoint = await startChatEndpoint();
@@ -93,11 +99,15 @@ export async function run() {
     await page.getByRole('button', { name: '发送' }).waitFor();
   }
 
-  endpoint.answer(longAnswer);
+  const isShown = page
+    .getByText('检查端口')
+    .first()
+    .waitFor()
+    .then(() => pause(1000));
+  endpoint.answer(longAnswer(isShown));
   await ask();
-  await page.getByText('检查端口').first().waitFor();
-  await pause(1000);
-  const frames = await framesUntil(page, '全部写完');
+  await isShown;
+  const frames = await framesOfAnswer(page);
 
   const file = join(app.profile, 'chat.json');
   const entries = Array.from({ length: 2000 }, (_, place) => ({
