@@ -70,10 +70,12 @@ test('a batch happens whole or not at all, in memory and on disk', async () => {
   expect(statSync(file).mtimeMs).toBe(written);
 
   withFullDisk(() => database.batchInsert('nodes', [node(2), node(3)]));
-  withFullDisk(() => database.runBatch((engine) => engine.run('DELETE FROM nodes')));
   expect(database.findAll('nodes')).toHaveLength(1);
+  // A single change waits in memory for the next write that succeeds.
+  withFullDisk(() => database.insert('nodes', node(3)));
+  withFullDisk(() => database.runBatch((engine) => engine.run('DELETE FROM nodes')));
   database.insert('nodes', node(4));
-  expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 4]);
+  expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 3, 4]);
 });
 
 test('a file that is no database is never replaced', async () => {

@@ -68,6 +68,8 @@ export class Database {
   /** Grows with every change: what was read at another revision may be out of date. */
   revision = 0;
   private sql: SqlJsStatic | null = null;
+  /** What the file holds; null while memory holds more than could be written. */
+  private written: Uint8Array | null = null;
 
   async init(): Promise<void> {
     if (this._initialized) return;
@@ -90,6 +92,7 @@ export class Database {
 
   _persist(): void {
     this.revision++;
+    this.written = null;
     const temporary = `${this.dbPath}.${process.pid}.tmp`;
     const image = this.engine().export();
     const file = openSync(temporary, 'w');
@@ -101,6 +104,7 @@ export class Database {
       closeSync(file);
     }
     renameSync(temporary, this.dbPath);
+    this.written = image;
   }
 
   insert(table: Table, data: Row): void {
@@ -144,7 +148,7 @@ export class Database {
    */
   runBatch(work: (engine: Engine) => void, { erase = false } = {}): void {
     const engine = this.engine();
-    const before = engine.export();
+    const before = this.written ?? engine.export();
     // The engine's file lies in memory: swapping pages and a journal beside it would only cost time.
     engine.run('PRAGMA cache_size = -64000; PRAGMA journal_mode = MEMORY');
     engine.run('BEGIN TRANSACTION');
