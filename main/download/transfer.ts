@@ -1,5 +1,5 @@
 import { createWriteStream, openSync, rmSync } from 'node:fs';
-import { Transform, type Readable } from 'node:stream';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { WebContents } from 'electron';
 import { tell } from '../ipc';
@@ -9,7 +9,7 @@ import { releaseSavePath } from './save-path';
 /** Leaves room for the last event in ten a second. */
 const EVENT_INTERVAL_MS = 120;
 /** Large enough that the network goes on while the disk writes. */
-const WRITE_BUFFER = 4 * 1024 * 1024;
+const WRITE_BUFFER = 1024 * 1024;
 
 export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
 
@@ -34,22 +34,18 @@ export async function pipeToFile(
   onProgress?: OnProgress,
 ): Promise<{ savePath: string; size: number }> {
   let size = 0;
-  const count = new Transform({
-    highWaterMark: WRITE_BUFFER,
-    transform(chunk: Buffer, _encoding, next) {
-      size += chunk.length;
-      if (totalSize > 0)
-        onProgress?.(Math.round((size * 100) / totalSize), `${megabytes(size)} / ${megabytes(totalSize)} MB`);
-      else onProgress?.(-1, `已下载 ${megabytes(size)} MB`);
-      next(null, chunk);
-    },
-  });
+  const count = (piece: Buffer) => {
+    size += piece.length;
+    if (totalSize > 0)
+      onProgress?.(Math.round((size * 100) / totalSize), `${megabytes(size)} / ${megabytes(totalSize)} MB`);
+    else onProgress?.(-1, `已下载 ${megabytes(size)} MB`);
+  };
   unfinished.set(savePath, stream);
   try {
     signal?.throwIfAborted();
     if (quitting) throw new Error('程序正在退出');
     const file = createWriteStream(savePath, { fd: openSync(savePath, 'w'), highWaterMark: WRITE_BUFFER });
-    await pipeline(stream, count, file, { signal });
+    await pipeline(stream.on('data', count), file, { signal });
     return { savePath, size };
   } catch (error) {
     stream.destroy();
