@@ -25,7 +25,9 @@ Chart.register(
   Tooltip,
 );
 
-// A canvas does not take the font of the page around it.
+// A canvas takes over nothing from the page around it.
 Chart.defaults.font.family = themed('--sans');
+Chart.defaults.color = themed('--text-dim');
+Chart.defaults.borderColor = themed('--hairline');
 
 export { Doughnut, Line } from 'vue-chartjs';

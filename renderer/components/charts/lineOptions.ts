@@ -8,8 +8,6 @@ export const themed = (word: string) =>
 
 /** How every line chart of the console looks unless its page says otherwise. */
 export function defaultLineOptions(): LineOptions {
-  const dim = themed('--text-dim');
-  const hairline = themed('--hairline');
   return {
     responsive: true,
     maintainAspectRatio: false,
@@ -18,7 +16,7 @@ export function defaultLineOptions(): LineOptions {
         display: true,
         position: 'top',
         align: 'end',
-        labels: { usePointStyle: true, color: dim, boxHeight: 7 },
+        labels: { usePointStyle: true, boxHeight: 7 },
       },
       tooltip: {
         backgroundColor: themed('--glass'),
@@ -32,9 +30,9 @@ export function defaultLineOptions(): LineOptions {
     scales: {
       x: {
         grid: { display: false },
-        ticks: { color: dim, maxRotation: 0, autoSkip: true, maxTicksLimit: 24 },
+        ticks: { maxRotation: 0, autoSkip: true, maxTicksLimit: 24 },
       },
-      y: { beginAtZero: true, grid: { color: hairline }, ticks: { color: dim } },
+      y: { beginAtZero: true },
     },
     interaction: { mode: 'index', intersect: false },
   };
