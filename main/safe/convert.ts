@@ -61,16 +61,19 @@ function convertAll(
   const updates = new Map(
     [...new Set(items.map(({ update }) => update))].map((update) => [update, engine.prepare(update)]),
   );
-  items.forEach(({ update, secrets, message }, index) => {
-    for (const { stored, place } of secrets) {
-      const converted = convert(stored);
-      // The engine takes bytes at once, a text letter by letter.
-      if (converted !== null) updates.get(update)!.run([Buffer.from(converted), place]);
-    }
-    const done = index + 1;
-    report(Math.round((done * 100) / items.length), message(`${done}/${items.length}`));
-  });
-  updates.forEach((update) => update.free());
+  try {
+    items.forEach(({ update, secrets, message }, index) => {
+      for (const { stored, place } of secrets) {
+        const converted = convert(stored);
+        // The engine takes bytes at once, a text letter by letter.
+        if (converted !== null) updates.get(update)!.run([Buffer.from(converted), place]);
+      }
+      const done = index + 1;
+      report(Math.round((done * 100) / items.length), message(`${done}/${items.length}`));
+    });
+  } finally {
+    updates.forEach((update) => update.free());
+  }
 }
 
 /**
