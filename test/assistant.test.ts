@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -152,6 +152,41 @@ test('a pasted picture is sent, and the conversation survives export and import'
   await button('导入对话').click();
   await shows('已导入 2 条对话记录');
   expect(await page.getByAltText('图片', { exact: true }).getAttribute('src')).toBe(picture);
+  await clear();
+});
+
+test('a long conversation is shown at its end; earlier messages come above what is read', async () => {
+  const list = page.locator('.messages');
+  const isAtEnd = () =>
+    list.evaluate(({ scrollTop, scrollHeight, clientHeight }) => scrollHeight - clientHeight - scrollTop < 1);
+  const steps = '## 步骤\n\n```bash\ndf -h\n```\n\n1. 一\n2. 二\n\n'.repeat(200);
+  const entries = Array.from({ length: 30 }, (_, index) => ({
+    role: 'assistant',
+    content: `答${index}。\n\n${steps}`,
+  }));
+  const odd = { role: 'assistant', content: '', isToolCall: true, toolName: '新工具', toolStatus: '?' };
+  const file = join(app.profile, 'long.json');
+  writeFileSync(file, JSON.stringify([...entries, odd]));
+  app.answerDialogs(file);
+  await button('导入对话').click();
+  await shows('新工具');
+  await expect.poll(isAtEnd).toBe(true);
+
+  endpoint.answer(says(...steps.match(/.{1,500}/gs)!, '写完了'));
+  await ask('再来');
+  await shows('写完了');
+  await button('发送').waitFor();
+  await expect.poll(isAtEnd).toBe(true);
+
+  await list.evaluate((element) => void (element.scrollTop = 0));
+  const earlier = page.getByRole('button', { name: '加载更早的消息' });
+  const first = page.locator('.answer').first();
+  const read = page.getByText((await first.locator('p').first().textContent())!, { exact: true });
+  const place = async () => Math.round((await read.boundingBox())!.y);
+  const before = await place();
+  await earlier.click();
+  await expect.poll(() => page.locator('.answer').count()).toBeGreaterThan(6);
+  expect(Math.abs((await place()) - before)).toBeLessThan(3);
   await clear();
 });
 

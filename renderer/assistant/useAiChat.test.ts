@@ -200,7 +200,7 @@ test('only the newest messages are drawn until earlier ones are asked for, and o
     chat.showMoreMessages();
     hidden.push(chat.hiddenCount.value);
   }
-  expect(hidden).toEqual([70, 61, 60, 10, 0]);
+  expect(hidden).toEqual([70, 61, 58, 8, 0]);
   await say('好');
   expect(chat.displayMessages.value.at(0)!.content).toBe('72');
   expect(sent().messages).toHaveLength(20);

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { splitParts } from './messageParts';
+
+const FENCE = '```';
+
+test.each([
+  ['前<think>一</think>中<think>\n二\n</think>\n \n后', ['前', '(一)', '中', '(\n二\n)', '\n \n后']],
+  [
+    `<think>先看\n${FENCE}bash\nls\n${FENCE}\n再想</think>好`,
+    [`(先看\n${FENCE}bash\nls\n${FENCE}\n再想)`, '好'],
+  ],
+  [`${FENCE}reasoning \n一\n${FENCE}\n好`, ['(一\n)', '\n好']],
+  [`${FENCE}thinkpad\n一\n${FENCE}`, [`${FENCE}thinkpad\n一\n${FENCE}`]],
+  ['<think>还没想完', ['<think>还没想完']],
+  ['<think> \n</think>', ['<think> \n</think>']],
+  [' \n', []],
+])('thinking is told from the answer: %j', (content, parts) => {
+  expect(splitParts(content).map(({ kind, text }) => (kind === 'thinking' ? `(${text})` : text))).toEqual(
+    parts,
+  );
+});
