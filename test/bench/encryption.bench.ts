@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import type { TaskExecutor } from '../../main/task/manager';
 import { longestStall } from './stall';
 
 vi.mock('electron', () => import('../electron-stub'));
@@ -8,6 +9,7 @@ export const name = '加密 1000 项机密';
 export async function run() {
   const { database } = await import('../../main/database');
   const { disableEncryption, enableEncryption } = await import('../../main/safe/switch');
+  const { taskManager } = await import('../../main/task/manager');
   await database.init();
   const times = { createdAt: '', updatedAt: '' };
   const config = (number: number) =>
@@ -41,10 +43,12 @@ export async function run() {
     return `${Math.round(took)} ms，写入文件 ${writes.length} 次，此外最长停顿 ${Math.round(beyond)} ms（上限 100 ms）`;
   }
 
-  const ignore = () => {};
+  /** With its thousand reports and log lines. */
+  const asTask = (job: TaskExecutor) =>
+    measure(() => taskManager.executeTask(taskManager.createTask('', '', {}), job));
   const figures = {
-    启用: await measure(() => enableEncryption('recovery', ignore, ignore)),
-    关闭: await measure(() => disableEncryption('device', '', ignore, ignore)),
+    启用: await asTask((_id, _signal, ...reports) => enableEncryption('recovery', ...reports)),
+    关闭: await asTask((_id, _signal, ...reports) => disableEncryption('device', '', ...reports)),
   };
   database.close();
   return figures;
