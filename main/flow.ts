@@ -8,7 +8,7 @@ interface Source {
 }
 
 /** On its way to a page. Whatever comes next, such as the answer to Ctrl-C, has to wait for all of it. */
-const MOST_UNDER_WAY = 256 * 1024;
+const MOST_UNDER_WAY = 128 * 1024;
 
 let flowCount = 0;
 

@@ -9,25 +9,32 @@ export const name = '节点终端';
 const MB = 10;
 const ROUNDS = 5;
 
-/** From the next Enter or Ctrl-C until a line of the terminal fits. */
-const timeUntilShown = (page: Page, line: string) =>
-  soon(
-    page.evaluate(async (line) => {
-      const began = await new Promise<number>((resolve) =>
-        addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
-      );
-      const isShown = () =>
-        [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
-      while (!isShown()) await new Promise((resolve) => requestAnimationFrame(resolve));
-      return performance.now() - began;
-    }, line),
+/** Presses a key and answers after how many milliseconds a line of the terminal is what is awaited. */
+async function timeUntilShown(page: Page, key: string, line: string): Promise<number> {
+  const pressed = await page.evaluateHandle(() => ({
+    at: new Promise<number>((resolve) =>
+      addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
+    ),
+  }));
+  await page.keyboard.press(key);
+  return soon(
+    page.evaluate(
+      async ([pressed, line]) => {
+        const isShown = () =>
+          [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
+        while (!isShown()) await new Promise((resolve) => requestAnimationFrame(resolve));
+        return performance.now() - (await pressed.at);
+      },
+      [pressed, line] as const,
+    ),
   );
+}
 
 async function openTerminal(page: Page): Promise<void> {
   await page.evaluate(() => void (location.hash = '#/node/list'));
   await page.getByText('工具箱').click();
   await page.getByText('打开终端').click();
-  await page.getByText('已连接').waitFor();
+  await page.locator('.xterm-helper-textarea:focus').waitFor();
   await page.keyboard.type("PS1='> '; clear\n");
 }
 
@@ -39,17 +46,13 @@ export async function run() {
   await openTerminal(page);
 
   await page.keyboard.type(`base64 -w 100 /dev/urandom | head -c ${MB}000000; echo; echo 'do'ne`);
-  const whole = timeUntilShown(page, 'done');
-  await page.keyboard.press('Enter');
-  const seconds = (await whole) / 1000;
+  const seconds = (await timeUntilShown(page, 'Enter', 'done')) / 1000;
 
   const answers: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     await page.keyboard.type('clear; yes\n');
     await new Promise((resolve) => setTimeout(resolve, 1500));
-    const answered = timeUntilShown(page, '>');
-    await page.keyboard.press('Control+c');
-    answers.push(await answered);
+    answers.push(await timeUntilShown(page, 'Control+c', '>'));
   }
   await fleet.stop();
   await app.close();

@@ -20,6 +20,27 @@ const themeWord = (name: string) => getComputedStyle(document.documentElement).g
 const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
 
+/**
+ * Output that comes while the last piece is still being parsed is written as one: the emulator lets a frame be drawn
+ * after every few pieces, and a flood of short ones would take several times as long.
+ */
+function joinWhileBusy(write: (output: string, parsed: () => void) => void) {
+  let waiting = '';
+  let current = Promise.resolve();
+  let next: Promise<void> | undefined;
+
+  function writeWaiting(): Promise<void> {
+    const output = waiting;
+    waiting = '';
+    next = undefined;
+    return (current = new Promise((parsed) => write(output, parsed)));
+  }
+  return (output: string): Promise<void> => {
+    waiting += output;
+    return (next ??= current.then(writeWaiting));
+  };
+}
+
 /** A terminal that fills its place. Import this file only when one opens: it is large. */
 export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize }: EmulatorOptions) {
   const terminal = new Terminal({
@@ -50,8 +71,8 @@ export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize
   terminal.focus();
 
   return {
-    /** Done when it is on the screen. */
-    write: (output: string | Uint8Array) => new Promise<void>((shown) => terminal.write(output, shown)),
+    /** Done when the terminal has taken it in. */
+    write: joinWhileBusy((output, parsed) => terminal.write(output, parsed)),
     clear: () => terminal.clear(),
     focus: () => terminal.focus(),
     blur: () => terminal.blur(),

@@ -13,6 +13,9 @@ function terminalOf(script: number): string {
   return readlinkSync(`/proc/${shell}/fd/0`);
 }
 
+/** A network takes about as much before a writer has to wait; loopback takes megabytes. */
+const MOST_UNREAD = 64 * 1024;
+
 /** A real shell of this machine, without rights that the console does not have here already. */
 const shell: Talk = (socket, { query }) => {
   const command = `stty rows ${Number(query.get('rows')) || 24} cols ${Number(query.get('cols')) || 80}; exec bash --norc`;
@@ -22,9 +25,18 @@ const shell: Talk = (socket, { query }) => {
   const resize = ({ rows, cols }: Size) =>
     execFile('stty', ['-F', terminalOf(child.pid!), 'rows', `${rows}`, 'cols', `${cols}`]);
 
+  let unread = 0;
   child.stdout.setEncoding('utf8').on('data', (text: string) => {
+    socket.send(text);
+    unread += text.length;
+    if (unread < MOST_UNREAD) return;
     child.stdout.pause();
-    socket.send(text, () => child.stdout.resume());
+    // Its answer comes when the console has read everything before it.
+    socket.ping();
+  });
+  socket.on('pong', () => {
+    unread = 0;
+    child.stdout.resume();
   });
   child.on('exit', () => socket.close());
   socket.on('message', (data) => {
@@ -32,7 +44,8 @@ const shell: Talk = (socket, { query }) => {
     if (text.startsWith('{"type":"kvr_resize"')) resize(JSON.parse(text) as Size);
     else child.stdin.write(text);
   });
-  socket.on('close', () => child.kill());
+  // Asked politely, it would first wait for output that nobody reads. Its end hangs up the terminal.
+  socket.on('close', () => child.kill('SIGKILL'));
 };
 
 export const terminals: Family = ({ talk }) => {
