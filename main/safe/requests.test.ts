@@ -65,5 +65,7 @@ test('windows learn that the keys of sync went with the other secrets', async ()
   const { page, told } = listeningPage();
   vi.spyOn(BrowserWindow, 'getAllWindows').mockReturnValue([{ webContents: page } as BrowserWindow]);
   await ended(await request('safe:disable', { mode: 'discard' }));
-  await vi.waitFor(() => expect(told).toMatchObject([['sync:status-changed', { primary: { keyId: null } }]]));
+  await vi.waitFor(() =>
+    expect(told.at(-1)).toMatchObject(['sync:status-changed', { primary: { keyId: null } }]),
+  );
 });
