@@ -153,6 +153,7 @@ test('a page’s context goes before the text, and its key with one request only
 });
 
 test.each([
+  ['[{"role":', '文件内容不是有效的 JSON'],
   ['{}', '文件格式错误，应为数组'],
   [
     JSON.stringify([...Array(10_001).fill({ role: 'user', content: '' }), { role: 'user' }]),
