@@ -1,0 +1,193 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openApp, type App } from './app';
+import { fleetOf } from './peers/fleet/in-application';
+import type { FleetPeer } from './peers/fleet/peer';
+
+let app: App;
+let page: Page;
+let fleet: ReturnType<typeof fleetOf>;
+let first: FleetPeer;
+let second: FleetPeer;
+
+beforeAll(async () => {
+  app = await openApp();
+  page = app.page;
+  fleet = fleetOf(page);
+  first = await fleet.startNode(1, { remark: '甲' });
+  second = await fleet.startNode(2, { remark: '乙' });
+  await fleet.startNode(3, { remark: '丙', type: '4' });
+  await page.evaluate(() => void (location.hash = '/node/list'));
+});
+afterAll(async () => {
+  await fleet.stop();
+  await app.close();
+});
+
+const toolbox = () => page.getByRole('dialog', { name: '节点操作' });
+const card = (title: string) => toolbox().locator('.el-card').filter({ hasText: title });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const shows = (text: string) => page.getByText(text, { exact: true }).first().waitFor();
+const hostsOf = (node: FleetPeer) => readFileSync(join(node.root, 'hosts'), 'utf8');
+const asked = (node: FleetPeer, method: string) => node.calls.filter((call) => call.method === method);
+
+async function openToolbox(remark: string) {
+  await page.getByRole('row').filter({ hasText: remark }).getByRole('button', { name: '工具箱' }).click();
+  await toolbox().waitFor();
+}
+async function closeToolbox() {
+  await page.keyboard.press('Escape');
+  await toolbox().waitFor({ state: 'hidden' });
+}
+
+test('the hosts file of one node never reaches another', async () => {
+  const editor = page.getByLabel('/etc/hosts');
+  const save = card('/etc/hosts').getByRole('button', { name: '保存' });
+  first.faults.set('/hosts', { delay: 1500 });
+  second.faults.set('/hosts', { refuse: '磁盘只读' });
+  const untouched = hostsOf(second);
+
+  await openToolbox('甲');
+  await closeToolbox();
+  await openToolbox('乙');
+  await card('/etc/hosts').getByText('磁盘只读').waitFor();
+  await page.waitForTimeout(1500);
+  expect(await editor.inputValue()).toBe('');
+  expect(await save.isDisabled()).toBe(true);
+
+  second.faults.clear();
+  await card('/etc/hosts').getByRole('button', { name: '读取' }).click();
+  await expect.poll(() => editor.inputValue()).toBe(untouched);
+  await editor.fill(`${untouched}10.0.0.9\t数据库\n`);
+  await save.click();
+  await shows('/etc/hosts 已更新');
+  expect(hostsOf(second)).toBe(`${untouched}10.0.0.9\t数据库\n`);
+  expect(asked(first, 'POST')).toEqual([]);
+  await closeToolbox();
+  first.faults.clear();
+});
+
+test.each([
+  [
+    'old',
+    { missing: true },
+    '读取 /etc/hosts 失败：当前被控版本较低，请先升级被控程序',
+    /^当前被控版本较低，暂不支持时间校准/,
+  ],
+  ['refusing', { refuse: '磁盘只读', status: 500 }, '磁盘只读', '磁盘只读'],
+  ['failing', { cut: true }, /^请求节点 1 失败: /, /^请求节点 1 失败: /],
+])('says what is wrong with a node that is %s', async (_, fault, hosts, clock) => {
+  first.faults.set('/', fault);
+  await openToolbox('甲');
+  await card('/etc/hosts').getByText(hosts).waitFor();
+  await card('时间校准').getByRole('button', { name: '刷新' }).click();
+  await card('时间校准').getByText(clock).waitFor();
+  expect(await card('Docker 服务').getByText('已停止').count()).toBe(0);
+  await closeToolbox();
+  first.faults.clear();
+});
+
+test('services, swap and clock are put in order', async () => {
+  await openToolbox('甲');
+  await card('时间校准').getByRole('button', { name: '刷新' }).click();
+  await button('重启 Docker').click();
+  await button('取消').click();
+  await button('重启被控').click();
+  await page.getByText('确定要重启被控服务吗？').waitFor();
+  await button('确定').click();
+  await shows('kvr 已重启');
+
+  await page.getByLabel('SWAP 大小').fill('0');
+  await page.keyboard.press('Tab');
+  await button('关闭 SWAP').click();
+  await page.getByText('确定要关闭 SWAP 吗？').waitFor();
+  await button('确定').click();
+  const monitor = page.getByRole('dialog', { name: '任务进度' });
+  await monitor.getByText('已完成').waitFor();
+  await page.keyboard.press('Escape');
+  await monitor.waitFor({ state: 'hidden' });
+
+  const clock = card('时间校准');
+  const autoSync = clock.getByRole('switch');
+  first.faults.set('/time/config', { refuse: '没有权限' });
+  await autoSync.press('Enter');
+  await shows('没有权限');
+  await expect.poll(() => autoSync.getAttribute('aria-checked')).toBe('false');
+  first.faults.clear();
+  await clock.getByLabel('NTP 源').press('Enter');
+  await page.getByRole('option', { name: '自定义…' }).click();
+  await clock.getByPlaceholder('NTP 服务器（主机名或 IP）').fill(' ntp.example ');
+  await clock.getByRole('button', { name: '保存' }).click();
+  await shows('NTP 源已设置为 ntp.example');
+  await button('立即校准').click();
+  await button('开始校准').click();
+  await monitor.getByText('已完成').waitFor();
+  await page.keyboard.press('Escape');
+  await monitor.waitFor({ state: 'hidden' });
+  const changes = first.calls.filter(({ method, path }) => method !== 'GET' && path !== '/hosts');
+  expect(changes.map(({ path, body }) => [path, body])).toEqual([
+    ['/service/restart', { name: 'kvr' }],
+    ['/swap/config', { sizeMB: 0 }],
+    ['/time/config', { auto_sync: true }],
+    ['/time/config', { ntp_server: 'ntp.example' }],
+    ['/time/sync', { ntp_server: 'ntp.example' }],
+  ]);
+  await closeToolbox();
+
+  await openToolbox('丙');
+  await button('重启 Incus').click();
+  await button('确定').click();
+  await shows('incus 已重启');
+  await closeToolbox();
+});
+
+test('a shell of the node fits its window, takes Chinese and draws whole screens', async () => {
+  const terminal = page.getByRole('dialog', { name: '宿主终端' });
+  const screen = () => terminal.locator('.xterm-rows > div').allTextContents();
+  const rows = async () => (await screen()).map((row) => row.trim());
+  const focused = () => terminal.locator('.xterm-helper-textarea:focus').waitFor();
+
+  first.faults.set('/terminal/ws', { delay: 1000 });
+  await openToolbox('甲');
+  await button('打开终端').click();
+  await terminal.getByText('正在连接终端...').waitFor();
+  await page.keyboard.press('Escape');
+  await terminal.waitFor({ state: 'hidden' });
+  await page.waitForTimeout(1000);
+  await expect.poll(first.openSockets).toBe(0);
+  first.faults.clear();
+
+  await button('打开终端').click();
+  await focused();
+  await page.keyboard.type("PS1='> '; clear\n");
+  const sizeTold = async () => {
+    await page.keyboard.type('clear; stty size\n');
+    await expect.poll(async () => (await rows())[0]).toMatch(/^\d+ \d+$/);
+    return (await rows())[0]!.split(' ').map(Number);
+  };
+  expect((await sizeTold())[0]).toBe((await screen()).length);
+  await page.setViewportSize({ width: 800, height: 700 });
+  await expect.poll(async () => (await sizeTold())[0]).toBe((await screen()).length);
+
+  await page.keyboard.insertText("printf '%s\\n' 你好，世界 | less");
+  await page.keyboard.press('Enter');
+  await expect.poll(async () => (await rows()).filter(Boolean)).toEqual(['你好，世界', '(END)']);
+  await page.keyboard.type('q');
+  await expect.poll(async () => (await rows())[0]).toMatch(/^\d+ \d+$/);
+
+  await page.keyboard.type('clear; yes\n');
+  await expect.poll(async () => (await rows()).at(-2)).toBe('y');
+  await page.keyboard.press('Control+c');
+  await expect.poll(async () => (await rows()).includes('>')).toBe(true);
+
+  await button('断开').click();
+  await terminal.getByText('未连接').waitFor();
+  await expect.poll(first.openSockets).toBe(0);
+  await button('连接').click();
+  await focused();
+  first.disconnect();
+  await terminal.getByText('未连接').waitFor();
+  await page.setViewportSize({ width: 1600, height: 900 });
+});
