@@ -12,17 +12,16 @@ function listen(channel: string, callback: (...payload: unknown[]) => void): () 
 }
 
 /** What a source writes faster than the page takes it. The main process hears when all listeners are done. */
-ipcRenderer.on('flow', async (event, taken: string, size: number, channel: string, ...payload) => {
+ipcRenderer.on('flow', async (event, taken: string, size: number, channel: string, payloads: unknown[][]) => {
   const listeners = ipcRenderer.listeners(channel);
-  await Promise.all(
-    listeners.map(async (listener) => {
-      try {
-        await listener(event, ...payload);
-      } catch (error) {
-        console.error(error);
-      }
-    }),
-  );
+  async function hear(listener: (typeof listeners)[number], payload: unknown[]) {
+    try {
+      await listener(event, ...payload);
+    } catch (error) {
+      console.error(error);
+    }
+  }
+  await Promise.all(payloads.flatMap((payload) => listeners.map((listener) => hear(listener, payload))));
   ipcRenderer.send(taken, size);
 });
 

@@ -30,15 +30,28 @@ export function openFlow<C extends EventName>(page: WebContents, channel: C, sou
     else source.resume();
   }
 
+  let waiting: unknown[][] = [];
+  let waitingSize = 0;
+  function send(): void {
+    if (waiting.length && !page.isDestroyed()) page.send('flow', taken, waitingSize, channel, waiting);
+    waiting = [];
+    waitingSize = 0;
+  }
+
   const hear = (_event: unknown, size: number) => count(-size);
   ipcMain.on(taken, hear);
   return {
-    /** The size in characters or bytes. */
+    /** The size in characters or bytes. What comes together travels together: each journey costs as much as many KB. */
     tell(size: number, ...payload: Parameters<SignatureOf<C>>): void {
-      if (page.isDestroyed()) return;
-      page.send('flow', taken, size, channel, ...payload);
+      if (!waiting.length) setImmediate(send);
+      waiting.push(payload);
+      waitingSize += size;
       count(size);
     },
-    end: () => void ipcMain.off(taken, hear),
+    /** Whatever is told to the page afterwards comes after all of this. */
+    end(): void {
+      send();
+      ipcMain.off(taken, hear);
+    },
   };
 }

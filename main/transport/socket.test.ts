@@ -29,7 +29,11 @@ function openPage() {
   const heard: TransportWsEvent[] = [];
   const page = Object.assign(new EventEmitter(), {
     isDestroyed: () => false,
-    send: (_channel: string, ...payload: unknown[]) => heard.push(payload.at(-1) as TransportWsEvent),
+    send(channel: string, ...payload: unknown[]) {
+      // Messages come in bundles.
+      const told = channel === 'flow' ? (payload.at(-1) as unknown[][]) : [payload];
+      heard.push(...told.map((event) => event.at(-1) as TransportWsEvent));
+    },
   });
   return { page: page as unknown as WebContents, heard };
 }

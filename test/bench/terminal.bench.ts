@@ -9,25 +9,26 @@ export const name = '节点终端';
 const MB = 10;
 const ROUNDS = 5;
 
-/** Presses a key and answers after how many milliseconds a line of the terminal is what is awaited. */
+/**
+ * Presses a key and answers after how many milliseconds a line of the terminal is what is awaited. The page itself takes
+ * the time: a flood of output keeps Playwright busy, too.
+ */
 async function timeUntilShown(page: Page, key: string, line: string): Promise<number> {
-  const pressed = await page.evaluateHandle(() => ({
-    at: new Promise<number>((resolve) =>
-      addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
-    ),
-  }));
+  const watch = await page.evaluateHandle((line) => {
+    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+    const isShown = () =>
+      [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
+    async function timeFromKey() {
+      const pressed = await new Promise<number>((resolve) =>
+        addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
+      );
+      while (!isShown()) await nextFrame();
+      return performance.now() - pressed;
+    }
+    return { time: timeFromKey() };
+  }, line);
   await page.keyboard.press(key);
-  return soon(
-    page.evaluate(
-      async ([pressed, line]) => {
-        const isShown = () =>
-          [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
-        while (!isShown()) await new Promise((resolve) => requestAnimationFrame(resolve));
-        return performance.now() - (await pressed.at);
-      },
-      [pressed, line] as const,
-    ),
-  );
+  return soon(watch.evaluate(({ time }) => time));
 }
 
 async function openTerminal(page: Page): Promise<void> {
