@@ -20,6 +20,7 @@ describe('the bridge', () => {
   test('copies values as Electron does', async () => {
     const difference = await callPage(`(async () => {
       const sent = {
+        long: '\\uFEFF中文'.repeat(1e4), half: '\\uD83D'.repeat(2e4),
         text: '中文\\0', number: -0.5, none: null, missing: undefined, list: [undefined, NaN, 2n ** 70n],
         date: new Date(5), map: new Map([['a', new Set([new Date(6)])]]),
         bytes: new Uint8Array([1, 2, 3]).subarray(1), floats: new Float64Array([0.1]), buffer: new ArrayBuffer(3),

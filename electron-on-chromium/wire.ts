@@ -2,7 +2,7 @@
 // Values arrive as structured clones, as they do in Electron, save that nothing may contain itself.
 
 type Path = (string | number)[];
-type Kind = 'undefined' | 'number' | 'bigint' | 'Date' | 'Map' | 'Set' | 'Error' | 'bytes';
+type Kind = 'undefined' | 'number' | 'bigint' | 'Date' | 'Map' | 'Set' | 'Error' | 'bytes' | 'text';
 interface Head {
   value: unknown;
   /** What JSON cannot say, innermost first: where it stands, and what has to be made of the value found there. */
@@ -11,6 +11,8 @@ interface Head {
 }
 
 const LENGTH_BYTES = 4;
+/** Characters from which on a text travels beside the head: as JSON it would take several times as long. */
+const LONG_TEXT = 16 * 1024;
 
 export function encode(message: unknown): Uint8Array<ArrayBuffer> {
   const specials: [Path, Kind][] = [];
@@ -30,6 +32,9 @@ export function encode(message: unknown): Uint8Array<ArrayBuffer> {
   const plainList = (list: unknown[]) => list.map((item, index) => plainAt(index, item));
 
   function toPlain(value: unknown): unknown {
+    // Half a character can only be told in JSON.
+    if (typeof value === 'string' && value.length > LONG_TEXT && value.isWellFormed())
+      return special('text', bytes.push(new TextEncoder().encode(value)) - 1);
     if (value === null || typeof value === 'string' || typeof value === 'boolean') return value;
     if (typeof value === 'number') return Number.isFinite(value) ? value : special('number', String(value));
     if (value === undefined) return special('undefined', null);
@@ -91,6 +96,8 @@ function fromPlain(kind: Kind, plain: unknown, bytes: ArrayBuffer[]): unknown {
       const [name, message, stack] = plain as string[];
       return Object.assign(new Error(message), { name, stack });
     }
+    case 'text':
+      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes[plain as number]);
     case 'bytes': {
       const [index, type] = plain as [number, 'ArrayBuffer' | 'Uint8Array'];
       return type === 'ArrayBuffer' ? bytes[index] : new globalThis[type](bytes[index]!);

@@ -9,7 +9,7 @@ import { openApp } from './app';
 const profile = mkdtempSync(join(tmpdir(), 'kivoran-'));
 afterAll(() => rmSync(profile, { recursive: true, force: true }));
 
-const node = { id: 7, remark: '东京', type: '1', address: '10.0.0.7:3008' };
+const node = { id: 7, remark: '东京', type: '1', address: '10.0.0.7:3008' } as const;
 
 test('a second start leaves the data to the first; a killed one loses nothing it answered', async () => {
   const first = await openApp({ profile });

@@ -1,13 +1,10 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import { openApp, type App } from '../app';
-import { fleetOf } from '../peers/fleet/in-application';
 import { median } from './median';
 
 export const name = '主窗口';
 
-const MB = 1024 * 1024;
 const IDLE_SECONDS = 10;
 /** How `/proc` counts time. */
 const TICKS_PER_SECOND = 100;
@@ -50,48 +47,35 @@ async function idleLoad({ page, child }: App, bgMode: string): Promise<string> {
   return `${(((processorTime(child.pid!) - before) / IDLE_SECONDS) * 100).toFixed(1)} %`;
 }
 
-/** From a page's word to a node until the node's answer of so many bytes is there, in milliseconds. */
-const answerTimes = (page: Page, bytes: number) =>
-  page.evaluate(async (bytes) => {
-    const nextEvent = (type: string) =>
+/** From the main process's word to the page's listener, in milliseconds. */
+async function eventTime({ page, child }: App): Promise<number> {
+  const heard = page.evaluate(
+    () =>
       new Promise<number>((resolve) => {
         const stop = api.wsOnEvent((event) => {
-          if (event.event !== type) return;
           stop();
-          resolve(event.connId);
+          resolve(performance.timeOrigin + performance.now() - (event as unknown as { sent: number }).sent);
         });
-      });
-    const open = nextEvent('open');
-    api.wsOpen(1, '/echo');
-    const connection = await open;
-    const times: number[] = [];
-    for (let round = 0; round < 20; round++) {
-      const began = performance.now();
-      const answer = nextEvent('message');
-      api.wsSend(connection, String(bytes));
-      await answer;
-      times.push(performance.now() - began);
-    }
-    api.wsClose(connection);
-    return times;
-  }, bytes);
+        document.title = 'listening';
+      }),
+  );
+  await page.waitForFunction(() => document.title === 'listening');
+  await page.evaluate(() => void (document.title = ''));
+  child.kill('SIGUSR2');
+  return heard;
+}
 
 export async function run() {
-  const app = await openApp();
+  const app = await openApp({
+    env: { NODE_OPTIONS: `--import ${new URL('./send-event.mjs', import.meta.url).href}` },
+  });
+  const events: number[] = [];
+  for (let round = 0; round < 15; round++) events.push(await eventTime(app));
   const still = await idleLoad(app, 'static');
   const moving = await idleLoad(app, 'dynamic');
-
-  const fleet = fleetOf(app.page);
-  const node = await fleet.startNode(1);
-  node.talk('/echo', (socket) => {
-    socket.on('message', (wanted) => socket.send(Buffer.alloc(Number(wanted), 'x').toString()));
-  });
-  const small = median(await answerTimes(app.page, 1));
-  const large = median(await answerTimes(app.page, MB));
-  await fleet.stop();
   await app.close();
   return {
-    '1 MB 的事件到达页面，连同节点到控制台的传输（15 ms 以内）': `${(large - small).toFixed(1)} ms`,
+    '1 MB 的事件到达页面（中位数，15 ms 以内）': `${median(events).toFixed(1)} ms`,
     '空闲主窗口占用一个核心，静态背景（5 % 以内）': still,
     '同上，动态背景（无 GPU 时由软件绘制）': moving,
   };
