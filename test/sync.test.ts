@@ -44,7 +44,8 @@ test('a second desktop follows the first through a WebDAV folder', { timeout: 18
   await page.getByRole('option', { name: '中转（WEBDAV）' }).click();
   await press(primary, '开启同步');
   await says(primary, '主端同步已开启（上传 1 个节点，seq=1）');
-  await says(primary, /上次上传 .* · 上传成功 · seq 1/);
+  // Adding the node may have caused an upload of its own.
+  await says(primary, /上次上传 .* · 上传成功 · seq [12]/);
 
   const bundle = join(primary.profile, 'kvr-sync.dat');
   await press(primary, '导出协同文件');
