@@ -16,6 +16,8 @@ async function start() {
   app = await openApp({ profile });
   page = app.page;
   await page.evaluate(() => void (location.hash = '/node/list'));
+  // The overview, which the window begins with, has a banner of its own.
+  await page.getByText('添加节点').first().waitFor();
 }
 beforeAll(start);
 afterAll(async () => {

@@ -162,14 +162,16 @@ test('a shell of the node fits its window, takes Chinese and draws whole screens
   await button('打开终端').click();
   await focused();
   await page.keyboard.type("PS1='> '; clear\n");
-  const sizeTold = async () => {
+  const rowsTold = async () => {
     await page.keyboard.type('clear; stty size\n');
     await expect.poll(async () => (await rows())[0]).toMatch(/^\d+ \d+$/);
-    return (await rows())[0]!.split(' ').map(Number);
+    return Number.parseInt((await rows())[0]!);
   };
-  expect((await sizeTold())[0]).toBe((await screen()).length);
+  const before = await rowsTold();
+  expect(before).toBe((await screen()).length);
   await page.setViewportSize({ width: 800, height: 700 });
-  await expect.poll(async () => (await sizeTold())[0]).toBe((await screen()).length);
+  await expect.poll(rowsTold).toBeLessThan(before);
+  expect(await rowsTold()).toBe((await screen()).length);
 
   await page.keyboard.insertText("printf '%s\\n' 你好，世界 | less");
   await page.keyboard.press('Enter');
