@@ -13,7 +13,7 @@ export default defineConfig({
     // Tests wait for real servers and real keys; a busy machine makes them slow, not wrong.
     testTimeout: 30_000,
     hookTimeout: 30_000,
-    expect: { poll: { timeout: 15_000 } },
+    expect: { poll: { timeout: 30_000 } },
     projects: [
       {
         extends: true,
@@ -30,7 +30,7 @@ export default defineConfig({
       {
         extends: true,
         // These start the built application; each file has its own profile.
-        test: { name: 'app', include: ['test/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 60_000 },
+        test: { name: 'app', include: ['test/**/*.test.ts'], testTimeout: 120_000, hookTimeout: 60_000 },
       },
       {
         extends: true,

@@ -64,7 +64,8 @@ export async function openApp(options: OpenAppOptions = {}) {
   }
 
   const page = await window(/index\.html(\?[^#]*)?(#\/dashboard.*)?$/);
-  page.setDefaultTimeout(10_000);
+  // New keys take their time beside other tests.
+  page.setDefaultTimeout(30_000);
   await page.locator('#app > *').first().waitFor();
 
   return {
