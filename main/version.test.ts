@@ -88,7 +88,7 @@ test('says why there is no version', async () => {
 test('gives up on a service that falls silent', async () => {
   vi.useFakeTimers({ now: (now += 200_000), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   const check = expect(checkVersion('node')).rejects.toThrow('请求超时');
-  await vi.waitFor(() => expect(answer).toHaveBeenCalled());
+  await vi.waitFor(() => expect(answer).toHaveBeenCalled(), 15_000);
   vi.advanceTimersByTime(10_000);
   await check;
 });

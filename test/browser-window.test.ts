@@ -3,7 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
 
 const html = (title: string, body = '') =>
@@ -75,12 +75,12 @@ test('refuses what is not on the web, and says so in the log', async () => {
   const panel = await webView('/panel');
   await panel.click('text=ftp');
   await app.page.evaluate(() => void window.open('mailto:somebody@example.org'));
-  await vi.waitFor(() =>
-    expect(app.log().filter(({ type }) => type === 'warning')).toMatchObject([
+  await expect
+    .poll(() => app.log().filter(({ type }) => type === 'warning'))
+    .toMatchObject([
       { title: '内置浏览器', content: 'webview 导航已拦截非白名单协议 URL: ftp://127.0.0.1/' },
       { title: '外链', content: '已拦截非白名单协议 mailto: URL: mailto:somebody@example.org' },
-    ]),
-  );
+    ]);
   expect(panel.url()).toBe(`${origin}/panel`);
 });
 
@@ -111,8 +111,6 @@ test('shows twelve tabs at most, and scrolls to the one that was asked for', asy
 
   await button('最小化').click();
   await open('/panel');
-  await vi.waitFor(async () => {
-    expect(await tab('控制面板').getAttribute('aria-selected')).toBe('true');
-    expect(await button('向左滚动').isDisabled()).toBe(true);
-  });
+  await expect.poll(() => tab('控制面板').getAttribute('aria-selected')).toBe('true');
+  await expect.poll(() => button('向左滚动').isDisabled()).toBe(true);
 });

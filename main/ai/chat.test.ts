@@ -219,9 +219,9 @@ test('a model that only ever asks for tools is stopped after ten requests', asyn
 test('cancelling ends the request to the endpoint, and only its own', async () => {
   endpoint.answer(fallsSilent('正在'), fallsSilent('另一个'));
   const first = await ask();
-  await vi.waitFor(() => expect(first.told).toHaveLength(1));
+  await expect.poll(() => first.told).toHaveLength(1);
   const second = await ask();
-  await vi.waitFor(() => expect(second.told).toHaveLength(1));
+  await expect.poll(() => second.told).toHaveLength(1);
 
   send('ai:chat:cancel', 'nobody');
   send('ai:chat:cancel', first.requestId);

@@ -90,9 +90,7 @@ test('leaves no part of a download that was cancelled or broke off', async () =>
   // What could be resumed never ends by itself.
   stuck.emit('updated', {}, 'interrupted');
   expect(states()).toEqual(['stuck.bin interrupted', 'broken.bin interrupted', 'cancelled.bin cancelled']);
-  await vi.waitFor(() =>
-    expect([cancelled, broken, stuck].filter(({ path }) => existsSync(path))).toEqual([]),
-  );
+  await expect.poll(() => [cancelled, broken, stuck].filter(({ path }) => existsSync(path))).toEqual([]);
 });
 
 test('tells every follower of progress, also when one of them fails', () => {

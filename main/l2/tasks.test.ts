@@ -22,7 +22,7 @@ afterAll(() => fleet.stop());
 
 async function outcome(taskId: string) {
   const task = taskManager.getTask(taskId)!;
-  await vi.waitFor(() => expect(task.status).not.toBe('running'), 5000);
+  await expect.poll(() => task.status).not.toBe('running');
   const { status, message, logs } = task;
   return { status, message, logs: logs.map((entry) => entry.message) };
 }
@@ -72,9 +72,7 @@ test('a cancelled batch ends after the node it is at', async () => {
   nodes[0]!.faults.set('/l2/config', { delay: 200 });
   const taskId = batchDeployConfig({ nodeIds: [3, 7] });
   taskManager.cancelTask(taskId);
-  await vi.waitFor(() =>
-    expect(taskManager.getTask(taskId)!.logs.at(-1)!.message).toBe('未处理 1 个（用户取消）'),
-  );
+  await expect.poll(() => taskManager.getTask(taskId)!.logs.at(-1)!.message).toBe('未处理 1 个（用户取消）');
   expect(taskManager.getTask(taskId)!.status).toBe('cancelled');
   nodes[0]!.faults.clear();
 });

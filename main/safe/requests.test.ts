@@ -17,7 +17,7 @@ beforeAll(async () => {
 
 async function ended(taskId: string) {
   const task = taskManager.getTask(taskId)!;
-  await vi.waitFor(() => expect(['pending', 'running']).not.toContain(task.status));
+  await expect.poll(() => task.status).not.toMatch(/pending|running/);
   return task;
 }
 
@@ -65,7 +65,5 @@ test('windows learn that the keys of sync went with the other secrets', async ()
   const { page, told } = listeningPage();
   vi.spyOn(BrowserWindow, 'getAllWindows').mockReturnValue([{ webContents: page } as BrowserWindow]);
   await ended(await request('safe:disable', { mode: 'discard' }));
-  await vi.waitFor(() =>
-    expect(told.at(-1)).toMatchObject(['sync:status-changed', { primary: { keyId: null } }]),
-  );
+  await expect.poll(() => told.at(-1)).toMatchObject(['sync:status-changed', { primary: { keyId: null } }]);
 });

@@ -132,7 +132,7 @@ test('streams a reply and ends it when aborted', async () => {
   expect(status).toBe(200);
   stream.once('data', () => controller.abort());
   await expect(stream.toArray()).rejects.toMatchObject({ name: 'AbortError' });
-  await vi.waitFor(() => expect(ended).toBe(true));
+  await expect.poll(() => ended).toBe(true);
 });
 
 test('reaches a node by its IPv6 address', async () => {
