@@ -1,5 +1,8 @@
 // `npm test`: sets up what the tests need and runs them all; arguments reach the runner.
 import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
 
 process.env.ELECTRON_SKIP_BINARY_DOWNLOAD = '1';
@@ -10,6 +13,11 @@ installPackages();
 if (process.platform === 'linux' && !installSystemPackages(PEERS))
   console.warn(`未能安装全部测试所需的软件包：${PEERS.join(' ')}`);
 build();
+
+// Takes along whatever a test that was cut off leaves behind.
+const temporary = mkdtempSync(join(tmpdir(), 'kvr-'));
+process.on('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 5 }));
+Object.assign(process.env, { TMPDIR: temporary, TEMP: temporary });
 
 const only = process.argv.slice(2);
 const steps = [

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
@@ -8,7 +8,6 @@ import { vi } from 'vitest';
  * `vi.mock('electron', () => import('../test/electron-stub'))`
  */
 const userData = mkdtempSync(join(tmpdir(), 'kivoran-unit-'));
-process.once('exit', () => rmSync(userData, { recursive: true, force: true }));
 
 export const app = {
   getPath: (name: string) => (name === 'userData' ? userData : join(userData, name)),
