@@ -1,6 +1,6 @@
 // `npm test`: sets up what the tests need and runs them all; arguments reach the runner.
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
@@ -16,6 +16,8 @@ build();
 
 // Takes along whatever a test that was cut off leaves behind.
 const temporary = mkdtempSync(join(tmpdir(), 'kvr-'));
+// Started by root, a test's web server reads its files as somebody else.
+chmodSync(temporary, 0o755);
 process.on('exit', () => rmSync(temporary, { recursive: true, force: true, maxRetries: 5 }));
 Object.assign(process.env, { TMPDIR: temporary, TEMP: temporary });
 
