@@ -33,9 +33,9 @@ const banner = () => page.locator('.banner').textContent();
 async function manage(told: string) {
   await expect
     .poll(async () => {
-      const text = await banner();
-      if (!text?.includes(told) && (await button('下一条').count())) await button('下一条').click();
-      return text;
+      // After a press, what is told stays long enough to be pressed itself.
+      if (await button('下一条').count()) await button('下一条').click();
+      return banner();
     })
     .toContain(told);
   await button('详情').click();
