@@ -117,7 +117,7 @@ export async function startPeer(
     tasks,
     root,
     /** Adds a route that only one test needs, or answers one that is there in another way. */
-    answer: answers.replace,
+    answer: answers.add,
     talk: talks.add,
     /** How many WebSockets are open. */
     openSockets: () => sockets.clients.size,

@@ -56,8 +56,6 @@ export function keepRoutes<Does>() {
   const routes: Route<Does>[] = [];
   return {
     add: (route: string, does: Does) => void routes.unshift({ pattern: patternOf(route), does }),
-    /** Takes the place of a route that is there. */
-    replace: (route: string, does: Does) => void routes.unshift({ pattern: patternOf(route), does }),
     find(asked: string) {
       for (const { pattern, does } of routes) {
         const found = pattern.exec(asked);
