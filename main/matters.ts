@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFile, rename } from 'node:fs/promises';
 import { MATTER_LIMITS, type MatterItem, type MattersSaveReply } from '@bridge/matters';
-import { membersOf } from './checks';
+import { membersOf, textField } from './checks';
 import { dataPath, writeFileAtomic } from './files';
 import { inTurn } from './in-turn';
 import { handle, messageOf } from './ipc';
@@ -38,18 +38,16 @@ async function readJson(): Promise<MatterItem[]> {
   }
 }
 
-const trimmedLength = (value: unknown) => (typeof value === 'string' ? value.trim().length : 0);
-
 const isValidTime = (time: unknown) =>
   typeof time === 'string' ? !Number.isNaN(Date.parse(time)) : Number.isFinite(time);
 
 function validateItem(item: unknown): boolean {
   const { title, content, time, isUrgent } = membersOf(item);
-  const titleLength = trimmedLength(title);
+  const titleLength = textField(title).length;
   return (
     titleLength > 0 &&
     titleLength <= MATTER_LIMITS.title &&
-    trimmedLength(content) <= MATTER_LIMITS.content &&
+    textField(content).length <= MATTER_LIMITS.content &&
     isValidTime(time) &&
     typeof isUrgent === 'boolean'
   );

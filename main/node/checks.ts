@@ -1,5 +1,5 @@
 import type { NodeType } from '@bridge/node';
-import { positiveInt } from '../checks';
+import { positiveInt, textField } from '../checks';
 
 const NODE_TYPES: readonly NodeType[] = ['1', '2', '3', '4'];
 
@@ -14,9 +14,11 @@ export function validateNodeType(value: unknown): NodeType {
 }
 
 export function validateAddress(value: unknown): string {
-  const address = typeof value === 'string' ? value.trim() : '';
-  if (!address) throw new Error('缺少参数 address');
-  if (address.length > 255) throw new Error('address 长度不能超过 255 个字符');
+  const address = textField(value, {
+    missing: '缺少参数 address',
+    max: 255,
+    tooLong: 'address 长度不能超过 255 个字符',
+  });
   if (/[<>"'&@/\\\s]/.test(address)) throw new Error('address 不能包含特殊字符或空格');
   if (!/^([A-Za-z0-9.-]+|\[[0-9A-Fa-f:]+\]):\d{1,5}$/.test(address))
     throw new Error('address 必须是 host:port 格式');
@@ -27,8 +29,7 @@ export function validateAddress(value: unknown): string {
 
 /** May be empty. */
 export function checkRemark(value: unknown): string {
-  const remark = typeof value === 'string' ? value.trim() : '';
-  if (remark.length > 255) throw new Error('remark长度不能超过255字符');
+  const remark = textField(value, { max: 255, tooLong: 'remark长度不能超过255字符' });
   if (/[<>"'&]/.test(remark)) throw new Error(`remark不能包含特殊字符 < > " ' &`);
   return remark;
 }

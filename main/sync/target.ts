@@ -1,4 +1,4 @@
-import { membersOf } from '../checks';
+import { membersOf, textField } from '../checks';
 import { messageOf } from '../ipc';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
@@ -20,16 +20,14 @@ export const isCloudPath = (path: string) =>
   path.length <= PATH_MAX_LENGTH && /^[A-Za-z0-9._/-]+$/.test(path);
 export const BAD_CLOUD_PATH = `云端路径仅允许字母、数字与 . _ - / 字符，长度不超过 ${PATH_MAX_LENGTH}`;
 
-const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
-
 function s3Config(config: Record<string, unknown>): S3Config {
   const { endpoint, region, accessKeyId, secretAccessKey, bucket, forcePathStyle } = config;
   const known = {
-    endpoint: trimmed(endpoint),
-    region: trimmed(region) || 'auto',
-    accessKeyId: trimmed(accessKeyId),
-    secretAccessKey: trimmed(secretAccessKey),
-    bucket: trimmed(bucket),
+    endpoint: textField(endpoint),
+    region: textField(region) || 'auto',
+    accessKeyId: textField(accessKeyId),
+    secretAccessKey: textField(secretAccessKey),
+    bucket: textField(bucket),
     forcePathStyle: Boolean(forcePathStyle),
   };
   if (!known.endpoint || !known.accessKeyId || !known.secretAccessKey || !known.bucket)
@@ -38,8 +36,8 @@ function s3Config(config: Record<string, unknown>): S3Config {
 }
 
 function webdavConfig(config: Record<string, unknown>): WebdavConfig {
-  const url = trimmed(config.url);
-  const username = trimmed(config.username);
+  const url = textField(config.url);
+  const username = textField(config.username);
   const password = typeof config.password === 'string' ? config.password : '';
   if (!/^https?:\/\//i.test(url)) throw new Error('WebDAV url 必须以 http:// 或 https:// 开头');
   if (!username || !password) throw new Error('WebDAV 凭证配置不完整（缺少 username/password）');
