@@ -1,8 +1,9 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { setImmediate as letOthersRun } from 'node:timers/promises';
+import { outsideReason } from '../transport/outside';
 import type { AiSettings } from './model-settings';
-import { postFailure, postJson } from './post';
+import { postJson } from './post';
 import type { Exchange, RequestMessage, ToolDefinition } from './protocol';
 import { readEventStream, readPlainReply } from './reply';
 
@@ -71,7 +72,7 @@ export async function streamRound(
     pause = stopAfter(IDLE_TIMEOUT, '响应中断（30秒无数据），请重试');
     return await readReply(reply, onChunk, () => pause.refresh());
   } catch (error) {
-    throw stop.signal.aborted ? stop.signal.reason : new Error(postFailure(error), { cause: error });
+    throw stop.signal.aborted ? stop.signal.reason : new Error(outsideReason(error), { cause: error });
   } finally {
     signal.removeEventListener('abort', cancel);
     clearTimeout(pause);

@@ -1,7 +1,5 @@
-import { request as httpRequest, type IncomingMessage } from 'node:http';
-import { request as httpsRequest } from 'node:https';
-import { reasonOf } from '../transport/reason';
-import { trustedRoots } from '../trusted-roots';
+import type { IncomingMessage } from 'node:http';
+import { requestOutside } from '../transport/outside';
 import { parseUrl } from '../urls';
 
 /** Sends JSON, in pieces or whole, to a service that knows the operator by a key; answers when the reply begins. */
@@ -25,15 +23,10 @@ export function postJson(
     signal,
   };
   return new Promise((resolve, reject) => {
-    const request =
-      url.protocol === 'http:'
-        ? httpRequest(url, options)
-        : httpsRequest(url, { ...options, ca: trustedRoots() });
+    const request = requestOutside(url, options);
     request.on('response', (reply) => resolve(reply.setEncoding('utf8')));
     request.on('error', reject);
     for (const piece of body) request.write(piece);
     request.end();
   });
 }
-
-export const postFailure = (error: unknown) => reasonOf(error, '对方证书不受信任');

@@ -1,10 +1,8 @@
-import { get as httpGet, type IncomingMessage } from 'node:http';
-import { get as httpsGet } from 'node:https';
+import type { IncomingMessage } from 'node:http';
 import { posix } from 'node:path';
 import type { WebContents } from 'electron';
-import { reasonOf } from '../transport/reason';
+import { outsideReason, requestOutside } from '../transport/outside';
 import type { StreamResult } from '../transport/request';
-import { trustedRoots } from '../trusted-roots';
 import { parseUrl } from '../urls';
 import { checkFilename, checkOptions, filledText } from './checks';
 import { saveReply } from './reply';
@@ -20,17 +18,12 @@ export async function plainStreamRequest(
 ): Promise<StreamResult> {
   const address = new URL(url);
   const reply = await new Promise<IncomingMessage>((resolve, reject) => {
-    const request =
-      address.protocol === 'https:'
-        ? httpsGet(address, { signal, ca: trustedRoots() }, resolve)
-        : httpGet(address, { signal }, resolve);
+    const request = requestOutside(address, { signal });
+    request.on('response', resolve);
     request.on('error', (error) =>
-      reject(
-        signal?.aborted
-          ? error
-          : new Error(`连接失败: ${reasonOf(error, '对方证书不受信任')}`, { cause: error }),
-      ),
+      reject(signal?.aborted ? error : new Error(`连接失败: ${outsideReason(error)}`, { cause: error })),
     );
+    request.end();
   });
   const status = reply.statusCode!;
   const { location } = reply.headers;

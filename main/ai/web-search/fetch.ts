@@ -1,5 +1,6 @@
 import { text } from 'node:stream/consumers';
-import { postFailure, postJson } from '../post';
+import { outsideReason } from '../../transport/outside';
+import { postJson } from '../post';
 
 const SEARCH_TIMEOUT = 15_000;
 const ERROR_BODY_LENGTH = 300;
@@ -24,7 +25,7 @@ export async function doFetch(url: string, body: object, apiKey: string, label: 
     if (stop.signal.aborted) throw new Error(`${label} 搜索请求超时（15秒无响应）`, { cause: error });
     // Nothing that the connection did.
     if (!(error as NodeJS.ErrnoException).code) throw error;
-    throw new Error(`${label} 搜索请求网络错误：${postFailure(error)}`, { cause: error });
+    throw new Error(`${label} 搜索请求网络错误：${outsideReason(error)}`, { cause: error });
   } finally {
     clearTimeout(limit);
   }
