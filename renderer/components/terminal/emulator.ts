@@ -1,6 +1,7 @@
 import '@xterm/xterm/css/xterm.css';
 import { FitAddon } from '@xterm/addon-fit';
 import { Terminal } from '@xterm/xterm';
+import { themed } from '../charts/lineOptions';
 
 export interface TerminalSize {
   rows: number;
@@ -14,8 +15,6 @@ export interface EmulatorOptions extends Partial<TerminalSize> {
 }
 
 export type Emulator = ReturnType<typeof openEmulator>;
-
-const themeWord = (name: string) => getComputedStyle(document.documentElement).getPropertyValue(name).trim();
 
 const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
@@ -48,13 +47,13 @@ export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize
     cols,
     convertEol: true,
     cursorBlink: true,
-    fontFamily: themeWord('--mono'),
+    fontFamily: themed('--mono'),
     fontSize: 13,
     minimumContrastRatio: 4.5,
     theme: {
-      background: themeWord('--glass-solid'),
-      foreground: themeWord('--text'),
-      cursor: themeWord('--ice'),
+      background: themed('--glass-solid'),
+      foreground: themed('--text'),
+      cursor: themed('--ice'),
     },
   });
   const fitting = new FitAddon();
