@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { connect, createServer, type AddressInfo } from 'node:net';
+import { createServer, type AddressInfo } from 'node:net';
 
 /** A port on loopback that nobody uses, for servers that cannot choose one themselves. */
 export async function freePort(): Promise<number> {
@@ -10,10 +10,3 @@ export async function freePort(): Promise<number> {
   await once(server, 'close');
   return port;
 }
-
-export const answers = (port: number) =>
-  new Promise<boolean>((resolve) => {
-    const socket = connect(port, '127.0.0.1');
-    socket.once('connect', () => resolve(true)).once('error', () => resolve(false));
-    socket.once('connect', () => socket.destroy());
-  });

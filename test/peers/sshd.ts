@@ -1,9 +1,9 @@
-import { execFileSync, spawn } from 'node:child_process';
-import { once } from 'node:events';
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
-import { answers, freePort } from './port';
+import { freePort } from './port';
+import { startServer } from './server';
 
 export interface SshdOptions {
   /** The place of a server that was stopped, which the new one takes with a host key of its own. */
@@ -39,17 +39,13 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOption
   // Started by root, the server asks for this place to lock itself into.
   if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true });
 
-  const server = spawn('/usr/sbin/sshd', ['-D', '-f', join(folder, 'config'), '-E', join(folder, 'log')], {
-    stdio: 'ignore',
-  });
-  const kill = () => server.kill('SIGTERM');
-  process.once('exit', kill);
-  const gone = once(server, 'exit');
-  while (!(await answers(usedPort))) {
-    if (server.exitCode !== null)
-      throw new Error(`sshd did not start: ${readFileSync(join(folder, 'log'), 'utf8')}`);
-    await new Promise((resolve) => setTimeout(resolve, 30));
-  }
+  const log = join(folder, 'log');
+  const server = await startServer(
+    '/usr/sbin/sshd',
+    ['-D', '-f', join(folder, 'config'), '-E', log],
+    usedPort,
+    log,
+  );
   return {
     config: {
       host: '127.0.0.1',
@@ -59,11 +55,9 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOption
       privateKey: readFileSync(join(folder, 'login'), 'utf8'),
     },
     hostKeys: hostKeyTypes.map((type) => join(folder, `host_${type}.pub`)),
-    log: () => readFileSync(join(folder, 'log'), 'utf8'),
+    log: () => readFileSync(log, 'utf8'),
     async stop() {
-      process.off('exit', kill);
-      kill();
-      await gone;
+      await server.stop();
       rmSync(folder, { recursive: true, force: true });
     },
   };

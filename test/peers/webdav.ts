@@ -1,10 +1,9 @@
-import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { once } from 'node:events';
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { answers, freePort } from './port';
+import { freePort } from './port';
+import { startServer } from './server';
 
 const MODULES = [
   'mpm_event',
@@ -51,24 +50,13 @@ export async function startWebdav(username = 'operator', password = '密码 pass
     ].join('\n'),
   );
 
-  const server = spawn('apache2', ['-D', 'FOREGROUND', '-f', join(folder, 'httpd.conf')], {
-    stdio: ['ignore', 'ignore', 'inherit'],
-  });
-  const kill = () => server.kill('SIGTERM');
-  process.once('exit', kill);
-  const gone = once(server, 'exit');
-  while (!(await answers(port))) {
-    if (server.exitCode !== null)
-      throw new Error(`apache2 did not start: ${readFileSync(join(folder, 'errors'), 'utf8')}`);
-    await new Promise((resolve) => setTimeout(resolve, 30));
-  }
+  const args = ['-D', 'FOREGROUND', '-f', join(folder, 'httpd.conf')];
+  const server = await startServer('apache2', args, port, join(folder, 'errors'));
   return {
     config: { url: `http://127.0.0.1:${port}`, username, password },
     files,
     async stop() {
-      kill();
-      await gone;
-      process.off('exit', kill);
+      await server.stop();
       rmSync(folder, { recursive: true, force: true });
     },
   };
