@@ -3,7 +3,7 @@ import type { SyncBusy, SyncDone, SyncImportReply, SyncSettings, SyncUploaded } 
 import { messageOf } from '../ipc';
 import { logger } from '../logger';
 import { applyPayload } from './apply';
-import { assemblePayload, snapshotCredential } from './assemble';
+import { assemblePayload } from './assemble';
 import { buildBundle, type SyncBundleContent } from './bundle';
 import { onSharedChange } from './changes';
 import { startReplica } from './fetch';
@@ -115,7 +115,7 @@ export async function buildExportBundle(password: string): Promise<string> {
       keyId: keypair.keyId,
       rsaPrivateKey: keypair.privatePem,
       payload,
-      cloud: { ...snapshotCredential(settings), path: settings.path },
+      cloud: { ...payload.cloudCredential!, path: settings.path },
     },
     password,
   );
