@@ -1,7 +1,8 @@
 import type { CredentialConfig } from '@bridge/credential';
 import type { L2Config } from '@bridge/l2';
-import type { NodeRecord, NodeType } from '@bridge/node';
+import type { NodeRecord } from '@bridge/node';
 import { membersOf } from '../checks';
+import { NODE_TYPES } from '../node/checks';
 import { isPem } from './identity';
 import { fingerprintPem } from './key-pair';
 
@@ -25,8 +26,6 @@ export interface SyncPayload {
   cloudCredential: StorageCredential | null;
 }
 
-const NODE_TYPES = ['1', '2', '3', '4'];
-
 export const isStorageType = (type: unknown): type is StorageCredential['type'] =>
   type === 's3' || type === 'webdav';
 
@@ -38,11 +37,12 @@ function checkNode(value: unknown, index: number): NodeRecord {
   const { id, type, address, remark, version, updatedAt } = membersOf(value);
   const wrong = (member: string) => new Error(`nodes[${index}].${member} 非法`);
   if (!Number.isSafeInteger(Number(id)) || Number(id) <= 0) throw wrong('id');
-  if (!NODE_TYPES.includes(text(type))) throw wrong('type');
+  const knownType = NODE_TYPES.find((known) => known === text(type));
+  if (!knownType) throw wrong('type');
   if (!text(address) || text(address).length > 255) throw wrong('address');
   return {
     id: Number(id),
-    type: text(type) as NodeType,
+    type: knownType,
     address: text(address),
     remark: text(remark),
     version: text(version),
