@@ -7,7 +7,6 @@ import { BrowserWindow } from './main/browserWindow';
 import { dialog } from './main/dialog';
 import { ipcMain } from './main/ipcMain';
 import { Menu, MenuItem } from './main/menu';
-import { nativeImage } from './main/nativeImage';
 import { session } from './main/session';
 import { shell } from './main/shell';
 import { webContents } from './main/webContents';
@@ -19,11 +18,10 @@ const electron = {
   ipcMain,
   Menu,
   MenuItem,
-  nativeImage,
   session,
   shell,
   webContents,
 };
 
-export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, nativeImage, session, shell, webContents };
+export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, session, shell, webContents };
 export default electron;
