@@ -4,7 +4,7 @@ import { COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bri
 import { handle, logged, messageOf } from './ipc';
 import { logger } from './logger';
 import { requiredSetting } from './settings';
-import { reasonOf } from './transport/reason';
+import { outsideReason } from './transport/outside';
 
 const TITLE = '版本更新';
 const CACHE_TTL_MS = 60_000;
@@ -31,8 +31,7 @@ function parseReply(body: string): unknown {
 
 export function fetchJson(address: string | URL): Promise<unknown> {
   return new Promise((resolve, reject) => {
-    const unreachable = (error: unknown) =>
-      reject(new Error(`网络请求失败: ${reasonOf(error, '对方证书不受信任')}`));
+    const unreachable = (error: unknown) => reject(new Error(`网络请求失败: ${outsideReason(error)}`));
     const request = get(address, (reply) => {
       reply.on('data', () => idle.refresh());
       if (reply.statusCode !== 200) return reject(new Error(`请求失败，HTTP ${reply.statusCode}`));
