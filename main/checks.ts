@@ -26,6 +26,8 @@ export function textField(
   return text;
 }
 
+export const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
 /** The members of an object from a window; anything else has none. */
-export const membersOf = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+export const membersOf = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {});

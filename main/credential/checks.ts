@@ -1,4 +1,4 @@
-import { membersOf, positiveInt, textField } from '../checks';
+import { isObject, membersOf, positiveInt, textField } from '../checks';
 
 const CONFIG_MAX = 65535;
 
@@ -37,7 +37,7 @@ export const configText = (value: unknown) =>
 export function changedConfigText(value: unknown): string {
   const text = configText(value);
   if (typeof value !== 'string') {
-    if (typeof value !== 'object' || value === null) throw new Error('config 类型不合法');
+    if (!isObject(value)) throw new Error('config 类型不合法');
     return text;
   }
   try {

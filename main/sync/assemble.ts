@@ -1,6 +1,7 @@
 import type { NodeRecord } from '@bridge/node';
 import type { SyncSettings } from '@bridge/sync';
 import { ensureCA } from '../certificate/authority';
+import { isObject } from '../checks';
 import { detail } from '../credential/store';
 import { database } from '../database';
 import { getL2Config } from '../l2/settings';
@@ -24,8 +25,8 @@ export function snapshotCredential({ credentialId }: SyncSettings): StorageCrede
   const { type } = credential;
   if (!isStorageType(type)) throw new Error('同步凭据类型必须为 S3 或 WebDAV');
   const config = parseConfig(credential.config);
-  if (typeof config !== 'object' || config === null) throw new Error('同步凭据配置无效');
-  return { type, config: config as StorageCredential['config'] };
+  if (!isObject(config)) throw new Error('同步凭据配置无效');
+  return { type, config };
 }
 
 /** Everything that replicas need, as it is now. */

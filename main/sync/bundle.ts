@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
-import { membersOf } from '../checks';
+import { isObject, membersOf } from '../checks';
 import { seal, unseal } from '../safe/seal';
 import { explained } from './explained';
 import { isStorageType, validatePayload, type SyncPayload } from './payload';
@@ -73,17 +73,16 @@ export async function buildBundle(content: SyncBundleContent, password: string):
 }
 
 function checkTarget(value: unknown): SyncCloudTarget {
-  if (typeof value !== 'object' || value === null) throw new Error('协同文件缺少云端目标');
-  const { type, config, path } = membersOf(value);
+  if (!isObject(value)) throw new Error('协同文件缺少云端目标');
+  const { type, config, path } = value;
   if (!isStorageType(type)) throw new Error('协同文件的云端目标类型非法');
-  if (typeof config !== 'object' || config === null || typeof path !== 'string')
-    throw new Error('协同文件的云端目标配置非法');
-  return { type, config: membersOf(config), path };
+  if (!isObject(config) || typeof path !== 'string') throw new Error('协同文件的云端目标配置非法');
+  return { type, config, path };
 }
 
 export function validateBundleStructure(value: unknown): SyncBundleContent {
-  if (typeof value !== 'object' || value === null) throw new Error('协同文件内容缺失');
-  const { v, exportedAt, keyId, rsaPrivateKey, payload, cloud } = membersOf(value);
+  if (!isObject(value)) throw new Error('协同文件内容缺失');
+  const { v, exportedAt, keyId, rsaPrivateKey, payload, cloud } = value;
   if (v !== BUNDLE_VERSION) throw new Error(`不支持的协同文件版本 v=${v}，请升级主控程序`);
   if (!keyId || typeof keyId !== 'string') throw new Error('协同文件缺少密钥指纹');
   if (typeof rsaPrivateKey !== 'string' || !rsaPrivateKey.includes('-----BEGIN'))

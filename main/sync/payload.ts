@@ -1,7 +1,7 @@
 import type { CredentialConfig } from '@bridge/credential';
 import type { L2Config } from '@bridge/l2';
 import type { NodeRecord } from '@bridge/node';
-import { membersOf } from '../checks';
+import { isObject, membersOf } from '../checks';
 import { NODE_TYPES } from '../node/checks';
 import { isPem } from './identity';
 import { fingerprintPem } from './key-pair';
@@ -29,7 +29,6 @@ export interface SyncPayload {
 export const isStorageType = (type: unknown): type is StorageCredential['type'] =>
   type === 's3' || type === 'webdav';
 
-const isObject = (value: unknown) => typeof value === 'object' && value !== null;
 const isPort = (value: unknown) => Number.isInteger(value) && Number(value) >= 1 && Number(value) <= 65535;
 const text = (value: unknown) => String(value ?? '');
 
@@ -63,13 +62,13 @@ function checkCredential(value: unknown): StorageCredential | null {
   const { type, config } = membersOf(value);
   if (!isStorageType(type)) throw new Error('载荷云凭据类型非法');
   if (!isObject(config)) throw new Error('载荷云凭据配置非法');
-  return { type, config: membersOf(config) };
+  return { type, config };
 }
 
 /** Primary and replica check by the same rules. Members that this version does not know pass through. */
 export function validatePayload(value: unknown): SyncPayload {
   if (!isObject(value)) throw new Error('载荷缺失');
-  const payload = value as SyncPayload;
+  const payload = value as unknown as SyncPayload;
   if (payload.v !== 1) throw new Error(`不支持的载荷版本 v=${payload.v}，请升级主控程序`);
   if (!Number.isSafeInteger(payload.seq) || payload.seq <= 0) throw new Error('载荷 seq 非法');
   for (const member of ['caCert', 'syncCert', 'syncKey'] as const)

@@ -1,4 +1,4 @@
-import { membersOf, textField } from '../checks';
+import { isObject, membersOf, textField } from '../checks';
 import { messageOf } from '../ipc';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
@@ -45,8 +45,8 @@ function webdavConfig(config: Record<string, unknown>): WebdavConfig {
 }
 
 export function normalizeCloudTarget(target: unknown): CheckedTarget {
-  if (typeof target !== 'object' || target === null) throw new Error('云端目标缺失');
-  const { type, path: given, config } = membersOf(target);
+  if (!isObject(target)) throw new Error('云端目标缺失');
+  const { type, path: given, config } = target;
   const path = String(given ?? '').replace(/^\/+/, '');
   if (!isCloudPath(path)) throw new Error(BAD_CLOUD_PATH);
   if (type === 's3') return { type, path, config: s3Config(membersOf(config)) };
