@@ -16,7 +16,7 @@ async function bundle(entry, file, format, options) {
 
 mkdirSync(folder, { recursive: true });
 await Promise.all([
-  bundle('electron.ts', 'electron.mjs', 'esm', { platform: 'node', external: ['ws'] }),
+  bundle('electron.ts', 'electron.mjs', 'esm', { platform: 'node', external: ['ws', '@napi-rs/image'] }),
   ...['preload', 'watcher', 'keyWatcher', 'viewWatcher'].map((name) =>
     bundle(`page/${name}.ts`, `${name}.js`, 'iife', { platform: 'browser' }),
   ),

@@ -7,6 +7,7 @@ import { BrowserWindow } from './main/browserWindow';
 import { dialog } from './main/dialog';
 import { ipcMain } from './main/ipcMain';
 import { Menu, MenuItem } from './main/menu';
+import { nativeImage } from './main/nativeImage';
 import { session } from './main/session';
 import { shell } from './main/shell';
 import { webContents } from './main/webContents';
@@ -18,10 +19,11 @@ const electron = {
   ipcMain,
   Menu,
   MenuItem,
+  nativeImage,
   session,
   shell,
   webContents,
 };
 
-export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, session, shell, webContents };
+export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, nativeImage, session, shell, webContents };
 export default electron;

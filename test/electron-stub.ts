@@ -23,3 +23,4 @@ export const BrowserWindow = { fromWebContents: vi.fn(), getAllWindows: () => []
 export const Menu = { buildFromTemplate: vi.fn(), setApplicationMenu: vi.fn() };
 export const webContents = { fromId: vi.fn() };
 export const session = { fromPartition: vi.fn() };
+export const nativeImage = {};
