@@ -1,6 +1,6 @@
 import { appendFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
-import { ipcMain } from 'electron';
 import { afterEach, expect, test, vi } from 'vitest';
+import { request } from '../test/request';
 import { dataPath } from './files';
 import { registerLoggerIpc } from './log-requests';
 import { logger } from './logger';
@@ -48,13 +48,12 @@ test('a log that cannot be written disturbs nobody', () => {
   expect(logger.getList()).toEqual([]);
 });
 
-test('windows see thirty days back', () => {
+test('windows see thirty days back', async () => {
   registerLoggerIpc();
-  const [, list] = vi.mocked(ipcMain.handle).mock.calls[0]!;
   logger.init();
   logger.info('节点管理', '今天');
-  for (const today of [undefined, null, 0, '0']) expect(list({} as never, today)).toHaveLength(1);
-  for (const past of [-30, '-2']) expect(list({} as never, past)).toEqual([]);
+  for (const today of [undefined, null, 0, '0']) expect(await request('logger:list', today)).toHaveLength(1);
+  for (const past of [-30, '-2']) expect(await request('logger:list', past)).toEqual([]);
   for (const wrong of [-31, 1, 'x', NaN])
-    expect(() => list({} as never, wrong)).toThrow('天数偏移无效，仅支持 -30 到 0');
+    await expect(request('logger:list', wrong)).rejects.toThrow('天数偏移无效，仅支持 -30 到 0');
 });

@@ -1,18 +1,14 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { ipcMain } from 'electron';
 import { afterEach, expect, test, vi } from 'vitest';
-import type { MatterItem, MattersSaveReply } from '@bridge/matters';
+import { request } from '../test/request';
 import { dataPath } from './files';
 import { registerMattersIpc } from './matters';
 
 vi.mock('electron', () => import('../test/electron-stub'));
 
 registerMattersIpc();
-const [list, save] = vi.mocked(ipcMain.handle).mock.calls.map(
-  ([, handler]) =>
-    (...args: unknown[]) =>
-      handler({} as never, ...args),
-) as [() => Promise<{ data: MatterItem[]; etag: string }>, (body: unknown) => Promise<MattersSaveReply>];
+const list = () => request('matters:list');
+const save = (body: unknown) => request('matters:save', body);
 
 const file = dataPath('matters', 'matters.json');
 afterEach(() => rmSync(dataPath(), { recursive: true, force: true }));

@@ -1,10 +1,8 @@
-import { once } from 'node:events';
 import type { RequestListener } from 'node:http';
-import { createServer, globalAgent } from 'node:https';
-import type { AddressInfo } from 'node:net';
+import { globalAgent } from 'node:https';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { COMPONENT_TYPES } from '@bridge/version';
-import { smallAuthority } from '../test/peers/fleet/certificates';
+import { startHttps } from '../test/peers/https';
 import { logger } from './logger';
 import { settings } from './settings';
 import { checkVersion, formatBuildDate } from './version';
@@ -12,22 +10,17 @@ import { checkVersion, formatBuildDate } from './version';
 vi.mock('electron', () => import('../test/electron-stub'));
 
 const answer = vi.fn<RequestListener>();
-const server = createServer(answer);
+let service: Awaited<ReturnType<typeof startHttps>>;
 beforeAll(async () => {
   logger.init();
-  const { caCert, serverCert, serverKey } = await (await smallAuthority()).serverCertificate('127.0.0.1');
-  server.setSecureContext({ cert: serverCert, key: serverKey });
-  globalAgent.options.ca = caCert;
-  await once(server.listen(0, '127.0.0.1'), 'listening');
+  service = await startHttps(answer);
+  globalAgent.options.ca = service.caCert;
 });
 afterEach(() => {
   vi.useRealTimers();
   answer.mockReset();
 });
-afterAll(() => {
-  server.closeAllConnections();
-  server.close();
-});
+afterAll(() => service.stop());
 
 /** A moment so late that nothing read before still counts. */
 let now = Date.now();
@@ -40,7 +33,7 @@ function publish(reply: unknown, status = 200): void {
 
 test('one request answers everybody for a minute', async () => {
   await expect(checkVersion('desktop')).rejects.toThrow('versionServiceOrigin');
-  settings.versionServiceOrigin = `https://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  settings.versionServiceOrigin = service.origin;
 
   const built = '2025-03-07T01:05:00Z';
   const components = Object.fromEntries(
