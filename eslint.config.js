@@ -1,8 +1,13 @@
+import { fileURLToPath } from 'node:url';
 import js from '@eslint/js';
 import prettier from 'eslint-config-prettier';
+import importX, { createNodeResolver } from 'eslint-plugin-import-x';
 import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import ts from 'typescript-eslint';
+import { importZones } from './scripts/import-zones.mjs';
+
+const root = fileURLToPath(new URL('.', import.meta.url));
 
 export default ts.config(
   { ignores: ['out/', 'node_modules/'] },
@@ -29,6 +34,28 @@ export default ts.config(
       'vue/require-default-prop': 'off',
       'vue/block-order': ['error', { order: ['script', 'template', 'style'] }],
     },
+  },
+  {
+    files: ['{main,bridge,renderer}/**/*.{ts,vue}'],
+    ignores: ['**/*.test.ts'],
+    plugins: { 'import-x': importX },
+    settings: {
+      'import-x/resolver-next': [
+        createNodeResolver({ extensions: ['.ts'], tsconfig: { configFile: `${root}tsconfig.json` } }),
+      ],
+    },
+    rules: { 'import-x/no-restricted-paths': ['error', importZones] },
+  },
+  {
+    files: ['{main,bridge,renderer,test,electron-on-chromium}/**/*.{ts,vue}'],
+    languageOptions: {
+      parserOptions: {
+        project: ['tsconfig.node.json', 'tsconfig.web.json', 'tsconfig.both.json'],
+        tsconfigRootDir: root,
+        extraFileExtensions: ['.vue'],
+      },
+    },
+    rules: { '@typescript-eslint/no-floating-promises': 'error' },
   },
   prettier,
 );

@@ -1,25 +1,29 @@
 import { later } from '@bridge/later';
 import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
-import { registerBackgroundIpc } from './background';
+import { registerBackgroundIpc } from './background/requests';
+import { registerBrowserIpc } from './browser/requests';
 import { registerCredentialIpc } from './credential/requests';
 import { registerDownloadIpc } from './download/requests';
 import { registerL2Ipc } from './l2/requests';
-import { notYet } from './later';
-import { registerLoggerIpc } from './log-requests';
-import { registerMattersIpc } from './matters';
+import { notYet } from './core/later';
+import { registerLoggerIpc } from './log/requests';
+import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
 import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
+import { registerSshIpc } from './ssh/requests';
 import { registerSyncIpc } from './sync/requests';
 import { registerTaskIpc } from './task/requests';
 import { registerTransportIpc } from './transport/requests';
-import { registerVersionIpc } from './version';
+import { registerVersionIpc } from './version/requests';
 
 /** Every family of requests, in the order in which they are registered. */
 const families = [
+  registerBrowserIpc,
   registerNodeIpc,
   registerLoggerIpc,
   registerTaskIpc,
+  registerSshIpc,
   registerTransportIpc,
   registerMattersIpc,
   registerDownloadIpc,

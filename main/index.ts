@@ -3,14 +3,14 @@ import { app, BrowserWindow, Menu } from 'electron';
 import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-pages';
 import { ensureCA, startClientCertWatcher } from './certificate/authority';
 import { prepareKeyPair } from './certificate/key-pair';
-import { database } from './database';
+import { database } from './core/database';
 import { registerFamilies } from './families';
-import { logger } from './logger';
-import { messageOf } from './ipc';
-import { migrate } from './migrate';
+import { logger } from './core/logger';
+import { messageOf } from './core/ipc';
+import { migrate } from './core/migrate';
 import { startSync } from './sync/engine';
 import { bringToFront } from './window/focus';
-import { createWindow, getMainWindow } from './window/main-window';
+import { createWindow, getMainWindow } from './main-window';
 import { registerWindowIpc } from './window/requests';
 
 /** A service that does not come up is logged; the window opens all the same, so that the operator can see why. */

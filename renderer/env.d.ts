@@ -1,4 +1,12 @@
+import type { DefineComponent } from 'vue';
 import type { Api } from '@bridge/api';
+
+declare module 'vue' {
+  interface GlobalComponents {
+    /** The shell's own element; the template compiler leaves it alone. */
+    webview: DefineComponent<{ src: string; partition: string }>;
+  }
+}
 
 declare global {
   /** The bridge to the main process, placed on the page by the preload script. */

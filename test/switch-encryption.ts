@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
-import { database } from '../main/database';
-import { checkStatus } from '../main/safe/master-key';
-import { dec, enc } from '../main/safe/secrets';
+import { database } from '../main/core/database';
+import { checkStatus } from '../main/secrets/master-key';
+import { dec, enc } from '../main/secrets/secrets';
 import { disableEncryption, enableEncryption } from '../main/safe/switch';
 
 /** Says whether encryption is on and the secrets are readable, then switches it, and dies on the way when asked to. */

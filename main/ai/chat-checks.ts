@@ -1,5 +1,5 @@
 import type { AiChatMessage } from '@bridge/ai';
-import { membersOf, positiveInt } from '../checks';
+import { membersOf, positiveInt } from '../core/checks';
 
 const MAX_MESSAGES_COUNT = 20;
 const MAX_MESSAGE_CONTENT = 10 * 1024 * 1024;

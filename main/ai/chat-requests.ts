@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
 import { detail } from '../credential/store';
-import { messageOf, tell } from '../ipc';
-import { logger } from '../logger';
+import { messageOf, tell } from '../core/ipc';
+import { logger } from '../core/logger';
 import { chat, type ChatOptions } from './chat';
 import { checkChat } from './chat-checks';
 import { buildSystemPrompt, WEB_SEARCH_PROMPT } from './prompts';

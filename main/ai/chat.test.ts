@@ -15,8 +15,8 @@ import {
 } from '../../test/peers/chat-endpoint';
 import { listeningPage, requestFrom, send } from '../../test/request';
 import { create } from '../credential/store';
-import { database } from '../database';
-import { logger } from '../logger';
+import { database } from '../core/database';
+import { logger } from '../core/logger';
 import { registerAiIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));

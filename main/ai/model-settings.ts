@@ -1,4 +1,4 @@
-import { detail } from '../credential/store';
+import { openCredential } from '../credential/open';
 
 const SUPPORTED_TYPE = 'ai-openai';
 
@@ -14,22 +14,11 @@ export interface AiSettings {
 
 type StoredConfig = Partial<Omit<AiSettings, 'temperature'>> & { temperature?: number | null };
 
-function parseConfig(config: string): StoredConfig | null {
-  try {
-    return JSON.parse(config) as StoredConfig | null;
-  } catch {
-    return null;
-  }
-}
-
 /** The endpoint, key and model of an AI credential that can be used. */
 export function resolveAiConfig(credentialId: number): AiSettings {
-  const credential = detail(credentialId);
-  if (!credential) throw new Error('凭证不存在');
-  if (credential.type !== SUPPORTED_TYPE) throw new Error('该凭证类型不支持 AI 对话');
-  if (!credential.enabled) throw new Error('该凭证已被禁用');
-  const config = parseConfig(credential.config);
-  if (!config) throw new Error('凭证配置数据无效');
+  const config: StoredConfig = openCredential(credentialId, SUPPORTED_TYPE, {
+    wrongType: '该凭证类型不支持 AI 对话',
+  }).config;
   const baseUrl = String(config.baseUrl ?? '').replace(/\/+$/, '');
   if (!baseUrl) throw new Error('凭证配置缺少 API 端点(baseUrl)');
   if (!config.apiKey) throw new Error('凭证配置缺少 API Key');

@@ -1,4 +1,4 @@
-import { handle, handleFrom, listen } from '../ipc';
+import { handle, handleFrom, listen } from '../core/ipc';
 import { cancelChat, startChat } from './chat-requests';
 import { exportMessages, importMessages } from './conversation-file';
 import { readImage, selectImage } from './image';

@@ -1,6 +1,6 @@
 import { app, Menu, session, type WebContents } from 'electron';
-import { tell } from '../ipc';
-import { logger } from '../logger';
+import { tell } from '../core/ipc';
+import { logger } from '../core/logger';
 import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
 import { attachBrowserDownloads, onDownloadsChanged } from './downloads';
 import { initPanelCertTrust } from './panel-certificates';

@@ -1,6 +1,6 @@
 import type { Session } from 'electron';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 
 const MAX_PINS = 5;
 const ACCEPT = 0;

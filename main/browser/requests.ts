@@ -1,5 +1,5 @@
 import { webContents } from 'electron';
-import { listen } from '../ipc';
+import { listen } from '../core/ipc';
 import { openWithSystemBrowser } from '../window/links';
 import { markBrowserRendererReady } from './window';
 

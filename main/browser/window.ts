@@ -1,6 +1,6 @@
 import type { BrowserWindow, WebContents } from 'electron';
 import type { OpenUrlPayload } from '@bridge/window';
-import { tell } from '../ipc';
+import { tell } from '../core/ipc';
 import { bringToFront } from '../window/focus';
 import { leadsToTheWeb } from '../window/links';
 import { createShellWindow } from '../window/shell-window';
@@ -24,6 +24,11 @@ export function openInBrowserWindow(url: string, { reloadIfDup = false } = {}): 
   }
   bringToFront(window);
   pushBrowserUrl(url, reloadIfDup);
+}
+
+/** Links that leave the application open as tabs of the built-in browser. */
+export function openExternalUrl(url: string): void {
+  if (leadsToTheWeb(url, '外链', '忽略无法解析的 URL')) openInBrowserWindow(url);
 }
 
 export function createBrowserWindow(initialUrl?: string): void {

@@ -3,7 +3,7 @@ import { X509Certificate } from 'node:crypto';
 import { mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { dataPath } from '../files';
+import { dataPath } from '../core/files';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 vi.mock('./key-pair', () => import('../../test/short-key-pairs'));
@@ -11,7 +11,7 @@ vi.mock('./key-pair', () => import('../../test/short-key-pairs'));
 /** As the program finds things at its next start. */
 async function start() {
   vi.resetModules();
-  const { database } = await import('../database');
+  const { database } = await import('../core/database');
   await database.init();
   return { database, ...(await import('./authority')) };
 }
@@ -153,8 +153,8 @@ test('a client certificate that expired during a long sleep is renewed before it
 
 test('a replica presents what its primary gave it, and its own certificate after leaving that mode', async () => {
   const { ensureCA, getClientCert } = await start();
-  const { setMode } = await import('../sync/mode');
-  const { installIdentity } = await import('../sync/identity');
+  const { setMode } = await import('../core/sync-mode');
+  const { installIdentity } = await import('./replica-identity');
   const { ca, client } = await ensureCA();
   setMode('replica');
   await expect(getClientCert()).rejects.toThrow('副本端尚未完成同步');

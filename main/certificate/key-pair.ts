@@ -1,6 +1,6 @@
 import { generateKeyPair } from 'node:crypto';
 import { promisify } from 'node:util';
-import { inTurn } from '../in-turn';
+import { inTurn } from '../core/in-turn';
 
 export interface KeyPair {
   /** SubjectPublicKeyInfo, DER. */

@@ -1,8 +1,8 @@
 import { createPrivateKey, X509Certificate } from 'node:crypto';
 import { readFile, rm } from 'node:fs/promises';
-import { dataPath } from '../files';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { dataPath } from '../core/files';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import type { KeyAndCertificate } from './issue';
 
 const FILES = ['ca.key', 'ca.crt', 'client.key', 'client.crt'];

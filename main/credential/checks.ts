@@ -1,4 +1,4 @@
-import { isObject, membersOf, positiveInt, textField } from '../checks';
+import { isObject, membersOf, positiveInt, textField } from '../core/checks';
 
 const CONFIG_MAX = 65535;
 

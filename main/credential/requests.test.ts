@@ -1,13 +1,13 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { request } from '../../test/request';
-import { database } from '../database';
-import { clearCache } from '../safe/master-key';
+import { database } from '../core/database';
+import { clearCache } from '../secrets/master-key';
 import { enableEncryption } from '../safe/switch';
 import { registerCredentialIpc } from './requests';
 import { detail, validateCredentialId } from './store';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
-vi.mock('../safe/machine', () => ({ getMachineUUID: () => 'machine' }));
+vi.mock('../secrets/machine', () => ({ getMachineUUID: () => 'machine' }));
 
 const credential = { name: ' 主机 ', type: 'ssh', config: { password: 'secret' } };
 

@@ -1,7 +1,7 @@
-import { membersOf } from '../checks';
-import { handle, logged } from '../ipc';
-import { logger } from '../logger';
-import { notOnReplica } from '../sync/mode';
+import { membersOf } from '../core/checks';
+import { handle, logged } from '../core/ipc';
+import { logger } from '../core/logger';
+import { notOnReplica } from '../core/sync-mode';
 import { asFlag, checkId, checkName, configText, validateType, validateUpdate } from './checks';
 import { pushToL2 } from './push';
 import { create, list, remove, simpleList, update } from './store';

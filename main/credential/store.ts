@@ -1,7 +1,7 @@
 import type { CredentialOption, CredentialSummary } from '@bridge/credential';
-import { positiveInt } from '../checks';
-import { database } from '../database';
-import { dec, enc } from '../safe/secrets';
+import { positiveInt } from '../core/checks';
+import { database } from '../core/database';
+import { dec, enc } from '../secrets/secrets';
 import type { CredentialChange } from './checks';
 
 export { validateCredentialId } from './checks';

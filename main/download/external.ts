@@ -3,10 +3,10 @@ import { posix } from 'node:path';
 import type { WebContents } from 'electron';
 import { outsideReason, requestOutside } from '../transport/outside';
 import type { StreamResult } from '../transport/request';
-import { parseUrl } from '../urls';
+import { parseUrl } from '../core/urls';
 import { checkFilename, checkOptions, filledText } from './checks';
 import { saveReply } from './reply';
-import { startTransfer, wrapProgress } from './transfer';
+import { startTransfer, wrapProgress } from '../task/transfer';
 
 const MAX_REDIRECTS = 5;
 
@@ -47,12 +47,13 @@ export function downloadExternal(page: WebContents, options: unknown): string {
   const wanted = checkFilename(given.filename);
   const otherwise = posix.basename(url.pathname) || 'download';
 
-  return startTransfer(
+  return startTransfer({
     page,
-    wanted || otherwise,
-    'download-external',
-    { url: given.url },
-    async (taskId, signal, onProgress, addLog) => {
+    name: wanted || otherwise,
+    type: 'download-external',
+    data: { url: given.url },
+    logTitle: '外部下载',
+    async job(taskId, signal, onProgress, addLog) {
       addLog('正在连接...');
       const reply = await plainStreamRequest(url, { signal });
       if (reply.status !== 200) {
@@ -63,6 +64,5 @@ export function downloadExternal(page: WebContents, options: unknown): string {
       const { savePath } = await saveReply(reply, { wanted, otherwise }, signal, progress, addLog);
       return savePath;
     },
-    '外部下载',
-  );
+  });
 }

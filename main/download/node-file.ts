@@ -1,11 +1,11 @@
 import { text } from 'node:stream/consumers';
 import type { Readable } from 'node:stream';
 import type { WebContents } from 'electron';
-import { logger } from '../logger';
+import { logger } from '../core/logger';
 import { streamRequest } from '../transport/request';
 import { absolutePath, checkFilename, checkOptions, filledText } from './checks';
 import { lastComponent, saveReply } from './reply';
-import { startTransfer, wrapProgress } from './transfer';
+import { startTransfer, wrapProgress } from '../task/transfer';
 
 /** What a refusal says, without the markup of an error page. */
 async function explanation(stream: Readable): Promise<string> {
@@ -24,12 +24,13 @@ export function downloadNodeFile(page: WebContents, options: unknown): string {
   const wanted = checkFilename(given.filename);
   const otherwise = lastComponent(remotePath);
 
-  return startTransfer(
+  return startTransfer({
     page,
-    wanted || otherwise,
-    'download',
-    { nodeId, remotePath },
-    async (taskId, signal, onProgress, addLog) => {
+    name: wanted || otherwise,
+    type: 'download',
+    data: { nodeId, remotePath },
+    logTitle: '下载任务',
+    async job(taskId, signal, onProgress, addLog) {
       addLog('正在连接被控节点...');
       const reply = await streamRequest(Number(nodeId), { path: remotePath, signal });
       if (reply.status !== 200) {
@@ -41,6 +42,5 @@ export function downloadNodeFile(page: WebContents, options: unknown): string {
       logger.info('下载任务', `下载完成: ${name} -> ${savePath}`);
       return savePath;
     },
-    '下载任务',
-  );
+  });
 }

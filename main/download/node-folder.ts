@@ -1,12 +1,12 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { WebContents } from 'electron';
-import { logger } from '../logger';
+import { logger } from '../core/logger';
 import { forwardRequest, streamRequest } from '../transport/request';
 import { absolutePath, checkOptions, filledText } from './checks';
 import { totalSizeOf } from './reply';
-import { createSaveFolder, placeInFolder, unusedPath } from './save-path';
-import { megabytes, pipeToFile, startTransfer } from './transfer';
+import { createSaveFolder, placeInFolder, unusedPath } from '../core/save-path';
+import { megabytes, pipeToFile, startTransfer } from '../task/transfer';
 
 const MAX_DOWNLOAD_FILES = 10_000;
 
@@ -74,12 +74,13 @@ export function downloadNodeDir(page: WebContents, options: unknown): string {
   const remotePath = absolutePath(given.path, 'dirPath');
   const folderName = remotePath.split('/').findLast(Boolean) ?? 'download';
 
-  return startTransfer(
+  return startTransfer({
     page,
-    `下载文件夹 ${folderName}`,
-    'download',
-    { nodeId, remotePath },
-    async (_taskId, signal, onProgress, addLog) => {
+    name: `下载文件夹 ${folderName}`,
+    type: 'download',
+    data: { nodeId, remotePath },
+    logTitle: '下载任务',
+    async job(_taskId, signal, onProgress, addLog) {
       addLog('正在扫描文件列表...');
       const node = Number(nodeId);
       const files = await scanNodeDir(node, remotePath, signal);
@@ -107,6 +108,5 @@ export function downloadNodeDir(page: WebContents, options: unknown): string {
       logger.info('下载任务', `文件夹下载完成: ${folderName} -> ${folder}`);
       return folder;
     },
-    '下载任务',
-  );
+  });
 }

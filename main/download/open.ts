@@ -1,6 +1,6 @@
 import { app, shell } from 'electron';
 import { browserDownloadCompletedPaths } from '../browser/downloads';
-import { logger } from '../logger';
+import { logger } from '../core/logger';
 import { taskManager } from '../task/manager';
 
 function completedDownloadPaths(): unknown[] {

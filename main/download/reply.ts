@@ -2,8 +2,8 @@ import { posix } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { HttpHeaders } from '@bridge/transport';
 import type { AddLog, OnProgress } from '../task/manager';
-import { parseFilename, resolveSavePath } from './save-path';
-import { megabytes, pipeToFile } from './transfer';
+import { parseFilename, resolveSavePath } from '../core/save-path';
+import { megabytes, pipeToFile } from '../task/transfer';
 
 export interface Reply {
   headers: HttpHeaders;

@@ -1,10 +1,10 @@
 import { app } from 'electron';
-import { handleFrom, listen } from '../ipc';
+import { handleFrom, listen } from '../core/ipc';
 import { downloadExternal } from './external';
 import { downloadNodeFile } from './node-file';
 import { downloadNodeDir } from './node-folder';
 import { openFile, openFolder, showInFolder } from './open';
-import { abandonTransfers } from './transfer';
+import { abandonTransfers } from '../task/transfer';
 
 export function registerDownloadIpc(): void {
   handleFrom('download:node-file', downloadNodeFile);

@@ -1,7 +1,7 @@
 import type { L2Config } from '@bridge/l2';
 import type { HttpForwardOptions } from '@bridge/transport';
-import { membersOf } from '../checks';
-import { messageOf } from '../ipc';
+import { membersOf } from '../core/checks';
+import { messageOf } from '../core/ipc';
 import { startTask, taskManager, type AddLog, type OnProgress } from '../task/manager';
 import { forwardRequest, type HttpForwardResult } from '../transport/request';
 import { l2Request, parseJsonBody } from './channel';
@@ -102,11 +102,11 @@ export function batchDeployConfig(value: unknown): string {
     .getTasks()
     .find(({ type, status }) => type === TASK_TYPE && (status === 'pending' || status === 'running'));
   if (running) throw new Error(`已有批量下发任务进行中（${running.id.slice(0, 8)}），请等待完成后再试`);
-  return startTask(
-    `批量下发 L2 配置（${nodeIds.length} 个节点）`,
-    TASK_TYPE,
-    { nodeIds, total: nodeIds.length },
-    (_taskId, signal, onProgress, addLog) => deploy(nodeIds, config, signal!, onProgress, addLog),
-    'L2批量下发',
-  );
+  return startTask({
+    name: `批量下发 L2 配置（${nodeIds.length} 个节点）`,
+    type: TASK_TYPE,
+    data: { nodeIds, total: nodeIds.length },
+    job: (_taskId, signal, onProgress, addLog) => deploy(nodeIds, config, signal!, onProgress, addLog),
+    logTitle: 'L2批量下发',
+  });
 }

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
-import { membersOf } from '../checks';
-import { megabytes } from '../download/transfer';
+import { membersOf } from '../core/checks';
+import { megabytes } from '../task/transfer';
 import { startTask, type AddLog, type OnProgress } from '../task/manager';
 import type { Peer } from '../transport/exchange';
 import { reasonOf } from '../transport/reason';
@@ -63,11 +63,11 @@ export async function uploadContent(content: unknown): Promise<string> {
     addLog('L2 返回: 上传成功');
   }
 
-  return startTask(
-    `上传站点内容 #${siteId}`,
-    'l2-content-upload',
-    { siteId, filePath: localPath, size },
-    upload,
-    'L2上传',
-  );
+  return startTask({
+    name: `上传站点内容 #${siteId}`,
+    type: 'l2-content-upload',
+    data: { siteId, filePath: localPath, size },
+    job: upload,
+    logTitle: 'L2上传',
+  });
 }

@@ -1,10 +1,10 @@
 import type { L2Config, L2Status } from '@bridge/l2';
 import type { HttpForwardOptions } from '@bridge/transport';
 import { signServerCert } from '../certificate/authority';
-import { membersOf } from '../checks';
-import { handle, handleFrom, logged } from '../ipc';
-import { sharedDataChanged } from '../sync/changes';
-import { notOnReplica } from '../sync/mode';
+import { membersOf } from '../core/checks';
+import { handle, handleFrom, logged } from '../core/ipc';
+import { sharedDataChanged } from '../core/sync-changes';
+import { notOnReplica } from '../core/sync-mode';
 import { toTransportResult } from '../transport/forward';
 import { showOpenDialog } from '../window/open-dialog';
 import { batchDeployConfig } from './batch-deployment';

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { afterEach, expect, test, vi } from 'vitest';
-import { dataPath } from '../files';
+import { dataPath } from '../core/files';
 import { clearL2Config, getL2Config, setL2Config } from './settings';
 
 vi.mock('electron', () => import('../../test/electron-stub'));

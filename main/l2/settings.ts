@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { L2Config } from '@bridge/l2';
-import { dataPath, writeFileAtomic } from '../files';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { objectWith } from '../core/checks';
+import { dataPath, writeFileAtomic } from '../core/files';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 
 const TITLE = 'L2配置';
 const FIELDS = ['host', 'mtlsPort', 'agentPort'];
@@ -40,10 +41,7 @@ function checkPort(value: unknown, name: string): number {
 }
 
 export async function setL2Config(value: unknown): Promise<L2Config> {
-  if (typeof value !== 'object' || value === null || Array.isArray(value)) throw new Error('入参必须是对象');
-  const unknown = Object.keys(value).find((key) => !FIELDS.includes(key));
-  if (unknown !== undefined) throw new Error(`未知字段: ${unknown}`);
-  const { host, mtlsPort, agentPort } = value as Record<string, unknown>;
+  const { host, mtlsPort, agentPort } = objectWith(value, FIELDS);
   const config: L2Config = {
     host: checkHost(host),
     mtlsPort: checkPort(mtlsPort, 'mtlsPort'),

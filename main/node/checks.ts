@@ -1,5 +1,5 @@
 import type { NodeType } from '@bridge/node';
-import { positiveInt, textField } from '../checks';
+import { positiveInt, textField } from '../core/checks';
 
 export const NODE_TYPES: readonly NodeType[] = ['1', '2', '3', '4'];
 

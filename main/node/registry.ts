@@ -1,10 +1,10 @@
 import type { NodeBrief, NodeRecord } from '@bridge/node';
-import { membersOf } from '../checks';
-import { database } from '../database';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { membersOf } from '../core/checks';
+import { database } from '../core/database';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import { removeByNode } from '../service-credential/store';
-import { sharedDataChanged } from '../sync/changes';
+import { sharedDataChanged } from '../core/sync-changes';
 import { checkId, checkRemark, validateAddress, validateNodeType } from './checks';
 
 export const TITLE = '节点管理';

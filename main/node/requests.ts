@@ -1,7 +1,7 @@
 import { ensureCA, getCertExpiry, getNodeCert, regenerateCA } from '../certificate/authority';
-import { handle, logged } from '../ipc';
-import { logger } from '../logger';
-import { notOnReplica } from '../sync/mode';
+import { handle, logged } from '../core/ipc';
+import { logger } from '../core/logger';
+import { notOnReplica } from '../core/sync-mode';
 import { checkId } from './checks';
 import { addNode, deleteNode, getNode, listNodes, listTypes, TITLE, updateNode } from './registry';
 

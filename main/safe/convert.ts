@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { database, type Engine, type SqlValue } from '../database';
-import { dec, enc, sealText } from './secrets';
+import { database, type Engine, type SqlValue } from '../core/database';
+import { dec, enc, sealText } from '../secrets/secrets';
 
 export type Report = (progress: number, message: string) => void;
 

@@ -1,13 +1,13 @@
 import { BrowserWindow } from 'electron';
 import { beforeAll, expect, test, vi } from 'vitest';
 import { listeningPage, request } from '../../test/request';
-import { database } from '../database';
+import { database } from '../core/database';
 import { setKeypair } from '../sync/store';
 import { taskManager } from '../task/manager';
 import { registerSafeIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
-vi.mock('./machine', () => ({ getMachineUUID: () => 'machine' }));
+vi.mock('../secrets/machine', () => ({ getMachineUUID: () => 'machine' }));
 vi.mock('../certificate/key-pair', () => import('../../test/short-key-pairs'));
 
 beforeAll(async () => {

@@ -1,11 +1,11 @@
 import type { DisableMode } from '@bridge/safe';
 import type { TaskRecord } from '@bridge/task';
-import { membersOf, textField } from '../checks';
-import { handle } from '../ipc';
-import { logger } from '../logger';
+import { membersOf, textField } from '../core/checks';
+import { handle } from '../core/ipc';
+import { logger } from '../core/logger';
 import { broadcast } from '../sync/status';
 import { startTask, type TaskExecutor } from '../task/manager';
-import { checkStatus } from './master-key';
+import { checkStatus } from '../secrets/master-key';
 import { disableEncryption, enableEncryption, refuseWhenOff, refuseWhenOn } from './switch';
 
 const DISABLE_MODES: Record<DisableMode, string> = {
@@ -32,7 +32,7 @@ function start(title: string, name: string, type: string, data: { mode?: Disable
     // What sync keeps is sealed too: it may have become readable, or be gone.
     broadcast();
   };
-  const id = startTask(name, type, data, job, title, { cancellable: false, ended });
+  const id = startTask({ name, type, data, job, logTitle: title, cancellable: false, ended });
   logger.info(title, `任务已创建: ${id}${data.mode ? `（${data.mode}）` : ''}`);
   return id;
 }

@@ -2,13 +2,13 @@ import { readFileSync, rmSync } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DisableMode } from '@bridge/safe';
-import { dataPath } from '../files';
+import { dataPath } from '../core/files';
 import type { OnProgress } from '../task/manager';
 
 const machine = vi.hoisted(() => ({ id: '' }));
 
 vi.mock('electron', () => import('../../test/electron-stub'));
-vi.mock('./machine', () => ({ getMachineUUID: () => machine.id }));
+vi.mock('../secrets/machine', () => ({ getMachineUUID: () => machine.id }));
 vi.mock('../certificate/key-pair', () => import('../../test/short-key-pairs'));
 
 const PASSWORD = '恢复 password 1';
@@ -18,13 +18,13 @@ const ignore = () => {};
 async function start(id = 'machine one') {
   machine.id = id;
   vi.resetModules();
-  const { database } = await import('../database');
+  const { database } = await import('../core/database');
   await database.init();
   const { enableEncryption, disableEncryption } = await import('./switch');
   return {
     database,
-    ...(await import('./master-key')),
-    ...(await import('./secrets')),
+    ...(await import('../secrets/master-key')),
+    ...(await import('../secrets/secrets')),
     ...(await import('../certificate/authority')),
     enable: (report = ignore as OnProgress) => enableEncryption(PASSWORD, report, ignore),
     disable: (mode: DisableMode, password = PASSWORD) => disableEncryption(mode, password, ignore, ignore),

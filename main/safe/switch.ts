@@ -1,10 +1,16 @@
 import type { DisableMode } from '@bridge/safe';
 import { regenerateCA } from '../certificate/authority';
-import { database, type Engine } from '../database';
-import { inTurn } from '../in-turn';
+import { database, type Engine } from '../core/database';
+import { inTurn } from '../core/in-turn';
 import type { AddLog, OnProgress } from '../task/manager';
 import { CA_KEYS, decryptAllData, encryptAllData, sealAhead, SYNC_SECRET_KEYS, type Report } from './convert';
-import { checkStatus, clearCache, CRYPTO_KEYS, newEncryption, recoverWithPassword } from './master-key';
+import {
+  checkStatus,
+  clearCache,
+  CRYPTO_KEYS,
+  newEncryption,
+  recoverWithPassword,
+} from '../secrets/master-key';
 
 /** The keys and what they seal change in one batch: whatever happens on the way, every secret stays readable. */
 const oneAtATime = inTurn();

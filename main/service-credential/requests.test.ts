@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { request } from '../../test/request';
-import { database } from '../database';
+import { database } from '../core/database';
 import { registerServiceCredentialIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));

@@ -1,7 +1,7 @@
 import type { ServiceType } from '@bridge/service-credential';
-import { membersOf, positiveInt } from '../checks';
-import { handle, logged } from '../ipc';
-import { logger } from '../logger';
+import { membersOf, positiveInt } from '../core/checks';
+import { handle, logged } from '../core/ipc';
+import { logger } from '../core/logger';
 import { findByContainer, list, remove, upsert, VALID_SERVICE_TYPES } from './store';
 
 const TITLE = '服务凭据';

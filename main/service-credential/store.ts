@@ -1,6 +1,6 @@
 import type { ServiceCredentialRecord, ServiceType } from '@bridge/service-credential';
-import { database } from '../database';
-import { dec, enc } from '../safe/secrets';
+import { database } from '../core/database';
+import { dec, enc } from '../secrets/secrets';
 
 export const VALID_SERVICE_TYPES: readonly ServiceType[] = ['redis', 'mysql', 'postgres', 'acme_account'];
 

@@ -4,8 +4,8 @@ import { once } from 'node:events';
 import { createServer, type AddressInfo, type Socket } from 'node:net';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
-import { dataPath } from '../files';
-import { logger } from '../logger';
+import { dataPath } from '../core/files';
+import { logger } from '../core/logger';
 import { connectSsh } from './connect';
 import { checkHostKey, knownHostsPath } from './known-hosts';
 

@@ -14,6 +14,8 @@ export interface SshTarget {
 
 /** Connecting, agreeing on keys and logging in together. */
 const READY_TIMEOUT_MS = 15_000;
+/** A host that misses three probes in a row is given up. */
+const KEEP_ALIVE = { keepaliveInterval: 15_000, keepaliveCountMax: 3 };
 
 /** The signature algorithms behind the types of host keys. */
 const HOST_KEY_ALGORITHMS: Record<string, ServerHostKeyAlgorithm[]> = {
@@ -73,6 +75,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
       username,
       ...(privateKey ? { privateKey } : password && { password }),
       readyTimeout: READY_TIMEOUT_MS,
+      ...KEEP_ALIVE,
       algorithms: { serverHostKey: { remove: known, prepend: known, append: [] } },
       hostVerifier: (key: Buffer) => {
         try {
@@ -84,5 +87,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
         }
       },
     });
+    // Keystrokes and small SFTP requests must not wait for a full packet.
+    client.setNoDelay(true);
   });
 }

@@ -1,8 +1,8 @@
 import { createHash, createHmac } from 'node:crypto';
 import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { dataPath } from '../files';
-import { logger } from '../logger';
+import { dataPath } from '../core/files';
+import { logger } from '../core/logger';
 
 interface KnownKey {
   /** Where it stands in the file, counted from 1. */

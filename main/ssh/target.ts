@@ -1,7 +1,6 @@
+import { optionalText, requiredText } from '../core/checks';
 import { validateCredentialId } from '../credential/checks';
-import { detail } from '../credential/store';
-import { membersOf } from '../checks';
-import { optionalText, requiredText } from '../task/checks';
+import { openCredential } from '../credential/open';
 import type { SshTarget } from './connect';
 
 const COMMAND_TYPES = ['ssh', 'ssh-terminal'];
@@ -16,30 +15,16 @@ function checkPort(value: unknown): number {
   return port;
 }
 
-function parseConfig(config: string): Record<string, unknown> {
-  try {
-    return membersOf(JSON.parse(config));
-  } catch {
-    return {};
-  }
-}
-
 /** The host of a stored credential, when commands may run with it. */
 export function resolveFromCredential(credentialId: unknown): SshTarget {
   const id = validateCredentialId(credentialId);
-  const credential = detail(id);
-  if (!credential) throw new Error(`凭证 ID ${id} 不存在`);
-  if (!COMMAND_TYPES.includes(credential.type)) throw new Error('该凭证类型不支持 SSH 任务执行');
-  if (!credential.enabled) throw new Error('该凭证已被禁用');
+  const credential = openCredential(id, COMMAND_TYPES, {
+    missing: `凭证 ID ${id} 不存在`,
+    wrongType: '该凭证类型不支持 SSH 任务执行',
+    invalidConfig: null,
+  });
 
-  const {
-    host,
-    username,
-    port,
-    password,
-    privateKey,
-    authMethod = 'password',
-  } = parseConfig(credential.config);
+  const { host, username, port, password, privateKey, authMethod = 'password' } = credential.config;
   for (const [name, value] of Object.entries({ host, username }))
     if (value && !isText(value)) throw new Error(`凭证配置中 ${name} 必须是字符串类型`);
   const target = {

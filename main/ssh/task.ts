@@ -1,5 +1,5 @@
-import { logger } from '../logger';
-import { optionalText, requiredText } from '../task/checks';
+import { isPlainObject, optionalText, requiredText } from '../core/checks';
+import { logger } from '../core/logger';
 import { startTask } from '../task/manager';
 import { createSshExecutor } from './command';
 import { resolveFromCredential, resolveFromFields } from './target';
@@ -7,14 +7,11 @@ import { resolveFromCredential, resolveFromFields } from './target';
 const MAX_COMMAND_BYTES = 65_536;
 const MAX_NAME_LENGTH = 200;
 
-const isPlainObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Install commands carry the private key of the server they install; the task list shows what a record holds. */
 const withoutSecrets = (command: string) =>
   command.replace(/\b(CERT_KEY_B64=)('[^']*'|"[^"]*"|[^\s;&|]*)/g, "$1'***'");
 
-/** Runs a command on a host as a task and answers the task's id at once. */
+/** Runs a command on a host as a task and returns the task's id at once. */
 export function createSshTask(params: unknown = {}): string {
   if (!isPlainObject(params)) throw new Error('参数 params 必须是对象类型');
   const command = requiredText(params.command, 'command');
@@ -28,11 +25,11 @@ export function createSshTask(params: unknown = {}): string {
   const { host, port, username } = target;
   const name = givenName || `SSH ${username}@${host}`;
   logger.info('任务管理', `创建SSH任务: ${name} (${host})`);
-  return startTask(
+  return startTask({
     name,
-    'ssh',
-    { host, port, username, command: withoutSecrets(command) },
-    createSshExecutor({ ...target, command }),
-    'SSH 任务执行异常',
-  );
+    type: 'ssh',
+    data: { host, port, username, command: withoutSecrets(command) },
+    job: createSshExecutor({ ...target, command }),
+    logTitle: 'SSH 任务执行异常',
+  });
 }

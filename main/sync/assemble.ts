@@ -1,9 +1,9 @@
 import type { NodeRecord } from '@bridge/node';
 import type { SyncSettings } from '@bridge/sync';
 import { ensureCA } from '../certificate/authority';
-import { isObject } from '../checks';
+import { isObject } from '../core/checks';
 import { detail } from '../credential/store';
-import { database } from '../database';
+import { database } from '../core/database';
 import { getL2Config } from '../l2/settings';
 import { ensureSyncCert } from './certificate';
 import { buildPayload, isStorageType, type StorageCredential, type SyncPayload } from './payload';

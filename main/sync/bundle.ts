@@ -1,7 +1,7 @@
 import { randomBytes, scrypt, type ScryptOptions } from 'node:crypto';
 import { promisify } from 'node:util';
-import { isObject, membersOf } from '../checks';
-import { seal, unseal } from '../safe/seal';
+import { isObject, membersOf } from '../core/checks';
+import { seal, unseal } from '../secrets/seal';
 import { explained } from './explained';
 import { isStorageType, validatePayload, type SyncPayload } from './payload';
 import type { SyncCloudTarget } from './target';

@@ -1,7 +1,7 @@
 import { CLIENT_CERT_RENEW_THRESHOLD_HOURS, getCertExpiry, HOUR } from '../certificate/expiry';
 import { issueCertificate, type KeyAndCertificate } from '../certificate/issue';
-import { inTurn } from '../in-turn';
-import { logger } from '../logger';
+import { inTurn } from '../core/in-turn';
+import { logger } from '../core/logger';
 import { fingerprintPem } from './key-pair';
 import { clampValidityDays, getSyncCert, setSyncCert, type SyncCertRecord } from './store';
 

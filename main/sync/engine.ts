@@ -1,15 +1,22 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { SyncBusy, SyncDone, SyncImportReply, SyncSettings, SyncUploaded } from '@bridge/sync';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import { applyPayload } from './apply';
 import { assemblePayload } from './assemble';
 import { buildBundle, type SyncBundleContent } from './bundle';
-import { onSharedChange } from './changes';
+import { onSharedChange } from '../core/sync-changes';
 import { startReplica } from './fetch';
-import { clearIdentity } from './identity';
+import { clearIdentity } from '../certificate/replica-identity';
 import { generateRsaKeyPair } from './key-pair';
-import { isPrimaryMode, isReplicaMode, MODE_PRIMARY, MODE_REPLICA, MODE_STANDALONE, setMode } from './mode';
+import {
+  isPrimaryMode,
+  isReplicaMode,
+  MODE_PRIMARY,
+  MODE_REPLICA,
+  MODE_STANDALONE,
+  setMode,
+} from '../core/sync-mode';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';
 import {

@@ -1,6 +1,6 @@
 import { constants, privateDecrypt, publicEncrypt, randomBytes } from 'node:crypto';
-import { membersOf } from '../checks';
-import { seal, unseal } from '../safe/seal';
+import { membersOf } from '../core/checks';
+import { seal, unseal } from '../secrets/seal';
 import { explained } from './explained';
 import { computeKeyId } from './key-pair';
 import { validatePayload, type SyncPayload } from './payload';

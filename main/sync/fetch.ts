@@ -1,11 +1,11 @@
 import type { SyncApplied, SyncFetched } from '@bridge/sync';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import { applyPayload } from './apply';
 import { isEnvelopeShape, openEnvelope } from './envelope';
 import { explained } from './explained';
-import { installIdentity } from './identity';
-import { isReplicaMode } from './mode';
+import { installIdentity } from '../certificate/replica-identity';
+import { isReplicaMode } from '../core/sync-mode';
 import type { SyncPayload } from './payload';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';

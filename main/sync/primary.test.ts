@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { create } from '../credential/store';
-import { database } from '../database';
+import { database } from '../core/database';
 import { disableSync, enablePrimary, resetKeypair } from './engine';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { app, dialog } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { request } from '../../test/request';
-import { database } from '../database';
+import { database } from '../core/database';
 import { buildBundle } from './bundle';
 import { buildPayload } from './payload';
 import { registerSyncIpc } from './requests';

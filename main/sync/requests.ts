@@ -1,12 +1,12 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { dialog } from 'electron';
-import { membersOf } from '../checks';
-import { handle } from '../ipc';
-import { logger } from '../logger';
+import { membersOf } from '../core/checks';
+import { handle } from '../core/ipc';
+import { logger } from '../core/logger';
 import { parseBundle, type SyncBundleContent } from './bundle';
 import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './engine';
 import { confirmCaChange, fetchNow } from './fetch';
-import { getMode, isPrimaryMode, isReplicaMode } from './mode';
+import { getMode, isPrimaryMode, isReplicaMode } from '../core/sync-mode';
 import { getStatus } from './status';
 import { uploadNow } from './upload';
 

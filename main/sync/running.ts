@@ -1,4 +1,4 @@
-import { inTurn } from '../in-turn';
+import { inTurn } from '../core/in-turn';
 import type { SyncPayload } from './payload';
 
 /** What goes on at the moment; none of it outlasts the process. */

@@ -1,10 +1,10 @@
 import { BrowserWindow } from 'electron';
 import type { SyncStatus } from '@bridge/sync';
 import { getCertExpiry } from '../certificate/expiry';
-import { messageOf, tell } from '../ipc';
-import { logger } from '../logger';
-import { identityStatus } from './identity';
-import { getMode, isPrimaryMode } from './mode';
+import { messageOf, tell } from '../core/ipc';
+import { logger } from '../core/logger';
+import { identityStatus } from '../certificate/replica-identity';
+import { getMode, isPrimaryMode } from '../core/sync-mode';
 import { running } from './running';
 import { getKeypair, getReplicaData, getSettings, getState, getSyncCert } from './store';
 

@@ -2,7 +2,7 @@ import { X509Certificate } from 'node:crypto';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { HOUR } from '../certificate/expiry';
 import { issueCertificate, type KeyAndCertificate } from '../certificate/issue';
-import { database } from '../database';
+import { database } from '../core/database';
 import { ensureSyncCert, issueSyncClientCert } from './certificate';
 import { fingerprintPem } from './key-pair';
 import { clampValidityDays, getSyncCert, saveSettings, setSyncCert } from './store';

@@ -1,7 +1,7 @@
 import type { SyncOutcome, SyncSettings } from '@bridge/sync';
-import { membersOf, positiveInt, textField } from '../checks';
-import { database } from '../database';
-import { dec, enc } from '../safe/secrets';
+import { membersOf, positiveInt, textField } from '../core/checks';
+import { database } from '../core/database';
+import { dec, enc } from '../secrets/secrets';
 import { explained } from './explained';
 import type { RsaKeyPair } from './key-pair';
 import { BAD_CLOUD_PATH, isCloudPath, type SyncCloudTarget } from './target';

@@ -1,5 +1,5 @@
-import { isObject, membersOf, textField } from '../checks';
-import { messageOf } from '../ipc';
+import { isObject, membersOf, textField } from '../core/checks';
+import { messageOf } from '../core/ipc';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
 import type { StorageCredential } from './payload';

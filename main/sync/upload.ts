@@ -1,9 +1,9 @@
 import type { SyncBusy, SyncSettings, SyncUploaded } from '@bridge/sync';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import { assemblePayload, snapshotCredential } from './assemble';
 import { buildEnvelope, isEnvelopeShape, openEnvelope, type SyncEnvelope } from './envelope';
-import { isPrimaryMode } from './mode';
+import { isPrimaryMode } from '../core/sync-mode';
 import { running, storageInTurn } from './running';
 import { broadcast } from './status';
 import { getKeypair, getSettings, getState, noteState, type SyncKeypair } from './store';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { TaskRecord, TaskStatus, TaskSummary } from '@bridge/task';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import { writeLog } from './log';
 
 export type OnProgress = (progress: number, message?: string) => void;
@@ -130,20 +130,20 @@ const wasCancelled = (task: TaskRecord) => task.status === 'cancelled';
 
 export const taskManager = new TaskManager();
 
-export interface StartTaskOptions extends TaskOptions {
+export interface NewTask extends TaskOptions {
+  name: string;
+  type: string;
+  /** Shown with the task: no secrets. */
+  data: Record<string, unknown>;
+  job: TaskExecutor;
+  /** The log's title for a failure outside the job; the job's own failure stands in the record. */
+  logTitle: string;
   /** Called with the record when the job has ended, whatever the outcome. */
   ended?: (task: TaskRecord) => void;
 }
 
-/** Starts a job in the background and answers its task's id at once. Unless told otherwise it can be cancelled. */
-export function startTask(
-  name: string,
-  type: string,
-  data: Record<string, unknown>,
-  job: TaskExecutor,
-  logTitle: string,
-  { cancellable = true, ended }: StartTaskOptions = {},
-): string {
+/** Starts a job in the background and returns its task's id at once. It is cancellable by default. */
+export function startTask({ name, type, data, job, logTitle, cancellable = true, ended }: NewTask): string {
   const id = taskManager.createTask(name, type, data, { cancellable });
   const task = taskManager.getTask(id)!;
   taskManager

@@ -1,13 +1,11 @@
-import { handle } from '../ipc';
-import { logger } from '../logger';
-import { createSshTask } from '../ssh/task';
+import { handle } from '../core/ipc';
+import { logger } from '../core/logger';
 import { validateTaskId } from './checks';
 import { taskManager } from './manager';
 
 const TITLE = '任务管理';
 
 export function registerTaskIpc(): void {
-  handle('task:createSsh', createSshTask);
   handle('task:list', () => taskManager.getTasks());
   handle('task:detail', (taskId) => taskManager.getTask(validateTaskId(taskId)));
   handle('task:cancel', (taskId) => {

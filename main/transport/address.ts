@@ -1,6 +1,6 @@
 import { getClientCert } from '../certificate/authority';
-import { positiveInt } from '../checks';
-import { database } from '../database';
+import { positiveInt } from '../core/checks';
+import { database } from '../core/database';
 import type { Peer } from './exchange';
 
 export const checkNodeId = (value: unknown) => positiveInt(value, 'nodeId 必须为正整数', '缺少参数 nodeId');

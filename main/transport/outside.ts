@@ -1,6 +1,6 @@
 import { request as httpRequest, type ClientRequest, type RequestOptions } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import { trustedRoots } from '../trusted-roots';
+import { trustedRoots } from '../core/trusted-roots';
 import { reasonOf } from './reason';
 
 /** Opens a request to a server that the console's own authority does not vouch for. The caller ends it. */

@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startFleet } from '../../test/peers/fleet/in-process';
 import { startPeer, type FleetPeer } from '../../test/peers/fleet/peer';
-import { database } from '../database';
-import { installIdentity } from '../sync/identity';
+import { database } from '../core/database';
+import { installIdentity } from '../certificate/replica-identity';
 import { toTransportResult } from './forward';
 import { forwardRequest, streamRequest } from './request';
 

@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
 import type { HttpForwardOptions, TransportResult } from '@bridge/transport';
-import { membersOf } from '../checks';
-import { handle, handleFrom, listen, logged, tell } from '../ipc';
+import { membersOf } from '../core/checks';
+import { handle, handleFrom, listen, logged, tell } from '../core/ipc';
 import { checkNodeId } from './address';
 import { toTransportResult } from './forward';
 import { forwardRequest } from './request';

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { Readable } from 'node:stream';
-import { messageOf } from '../ipc';
+import { messageOf } from '../core/ipc';
 import { exchange, readWhole, type Peer } from './exchange';
 
 const PIECE = 512 * 1024;

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
 import { WebSocket } from 'ws';
 import { getClientCert } from '../certificate/authority';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
 import { resolveNodeAddress } from './address';
 import { tlsOf } from './exchange';
 import { reasonOf } from './reason';

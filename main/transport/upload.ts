@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { UploadFileOptions } from '@bridge/transport';
-import { megabytes } from '../download/transfer';
+import { megabytes } from '../task/transfer';
 import { nodePeer } from './address';
 import { reasonOf } from './reason';
 import { sendFile } from './send-file';

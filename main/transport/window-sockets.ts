@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
-import { openFlow } from '../flow';
-import { messageOf, tell } from '../ipc';
-import { logger } from '../logger';
+import { openFlow } from '../core/flow';
+import { messageOf, tell } from '../core/ipc';
+import { logger } from '../core/logger';
 import { checkNodeId } from './address';
 import { createWsConnection, type WsConnection } from './socket';
 

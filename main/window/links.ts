@@ -1,8 +1,7 @@
 import { shell } from 'electron';
-import { openInBrowserWindow } from '../browser/window';
-import { messageOf } from '../ipc';
-import { logger } from '../logger';
-import { parseUrl } from '../urls';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
+import { parseUrl } from '../core/urls';
 
 /** As much of a refused address as belongs in the log. */
 export const startOf = (text: unknown) => String(text).slice(0, 120);
@@ -27,11 +26,6 @@ export function leadsToTheWeb(text: string, title: string, unparsable: string): 
     url ? `已拦截非白名单协议 ${url.protocol} URL: ${startOf(text)}` : `${unparsable}: ${text}`,
   );
   return false;
-}
-
-/** Links that leave the application open as tabs of the built-in browser. */
-export function openExternalUrl(url: string): void {
-  if (leadsToTheWeb(url, '外链', '忽略无法解析的 URL')) openInBrowserWindow(url);
 }
 
 export function openWithSystemBrowser(url: unknown): void {

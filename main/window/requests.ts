@@ -1,9 +1,7 @@
 import { BrowserWindow } from 'electron';
-import { registerBrowserIpc } from '../browser/requests';
-import { handle, handleFrom } from '../ipc';
-import { openSshTerminalWindow } from './ssh-terminal-window';
+import { handleFrom } from '../core/ipc';
 
-/** The title-bar buttons of every window, and the windows that pages open. */
+/** The title-bar buttons of every window. */
 export function registerWindowIpc(): void {
   handleFrom('window:minimize', (page) => BrowserWindow.fromWebContents(page)?.minimize());
   handleFrom('window:maximize', (page) => {
@@ -13,6 +11,4 @@ export function registerWindowIpc(): void {
   });
   handleFrom('window:close', (page) => BrowserWindow.fromWebContents(page)?.close());
   handleFrom('window:is-maximized', (page) => BrowserWindow.fromWebContents(page)?.isMaximized() ?? false);
-  handle('ssh:term-window:open', openSshTerminalWindow);
-  registerBrowserIpc();
 }

@@ -1,8 +1,8 @@
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { BrowserWindow } from 'electron';
-import { settingOverrides } from '../settings';
-import { tell } from '../ipc';
-import { isSameDocument, openExternalUrl } from './links';
+import { settingOverrides } from '../core/settings';
+import { tell } from '../core/ipc';
+import { isSameDocument } from './links';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -14,8 +14,8 @@ export interface ShellWindowOptions {
   title?: string;
   /** Lets the page embed web views. */
   webviewTag?: boolean;
-  /** Takes the links that leave the page; the built-in browser by default. */
-  onLink?: (url: string) => void;
+  /** Takes the links that leave the page. */
+  onLink: (url: string) => void;
 }
 
 /** Every window loads the same page; the route in its fragment chooses what it is. */
@@ -34,7 +34,7 @@ export function watchMaximize(window: BrowserWindow): void {
 
 /** A frameless window of the application: hidden until its page can be shown, and never left by its page. */
 export function createShellWindow(options: ShellWindowOptions, route = ''): BrowserWindow {
-  const { webviewTag = false, onLink = openExternalUrl, ...size } = options;
+  const { webviewTag = false, onLink, ...size } = options;
   const window = new BrowserWindow({
     ...size,
     show: false,

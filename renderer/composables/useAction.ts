@@ -1,5 +1,5 @@
 import { reactive, ref } from 'vue';
-import { toast } from '@/feedback';
+import { toast } from '@/lib/feedback';
 
 /** What a button starts: one run at a time, and a failure is shown. Bind `running` to the button's `loading`. */
 export function useAction<Args extends unknown[]>(work: (...args: Args) => Promise<unknown>, failed: string) {

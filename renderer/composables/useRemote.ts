@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue';
-import { cleanIpcError } from '@/feedback';
+import { cleanIpcError } from '@/lib/feedback';
 
 export interface RemoteOptions {
   /** Text for a failure that brings none. */

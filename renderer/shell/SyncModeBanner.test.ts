@@ -2,7 +2,7 @@ import { mount } from '@vue/test-utils';
 import { nextTick } from 'vue';
 import { expect, test, vi } from 'vitest';
 import type { SyncStatus } from '@bridge/sync';
-import { localDateTime } from '@/times';
+import { localDateTime } from '@/lib/times';
 import SyncModeBanner from './SyncModeBanner.vue';
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }));

@@ -1,5 +1,5 @@
 import { createRouter, createWebHashHistory } from 'vue-router';
-import { toast } from '@/feedback';
+import { toast } from '@/lib/feedback';
 import { routes } from './routes';
 
 export const router = createRouter({ history: createWebHashHistory(), routes });

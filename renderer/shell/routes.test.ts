@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createMemoryHistory, createRouter } from 'vue-router';
-import { toast } from '@/feedback';
+import { toast } from '@/lib/feedback';
 import { board, SSH_TERMINAL } from '@/pages/cloud/hub/board';
 import { menu, shortcuts } from './menu';
 import { routes } from './routes';

@@ -1,5 +1,5 @@
 import type { RouteComponent, RouteRecordRaw } from 'vue-router';
-import { toast } from '@/feedback';
+import { toast } from '@/lib/feedback';
 
 declare module 'vue-router' {
   interface RouteMeta {

@@ -20,7 +20,7 @@ const ENDPOINT = `
   server.listen(0, '127.0.0.1', () => parentPort.postMessage(server.address().port));`;
 
 export async function run() {
-  const { database } = await import('../../main/database');
+  const { database } = await import('../../main/core/database');
   const { create } = await import('../../main/credential/store');
   const { chat } = await import('../../main/ai/chat');
   await database.init();

@@ -6,7 +6,7 @@ vi.mock('electron', () => import('../electron-stub'));
 export const name = '签发证书';
 
 export async function run() {
-  const { database } = await import('../../main/database');
+  const { database } = await import('../../main/core/database');
   const { ensureCA, signServerCert } = await import('../../main/certificate/authority');
   await database.init();
   const began = performance.now();

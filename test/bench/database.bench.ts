@@ -5,7 +5,7 @@ vi.mock('electron', () => import('../electron-stub'));
 export const name = '数据库写入';
 
 export async function run() {
-  const { database } = await import('../../main/database');
+  const { database } = await import('../../main/core/database');
   await database.init();
   const now = new Date().toISOString();
   const many = (count: number, row: (id: number) => Record<string, string | number>) =>

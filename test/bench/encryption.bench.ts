@@ -7,7 +7,7 @@ vi.mock('electron', () => import('../electron-stub'));
 export const name = '加密 1000 项机密';
 
 export async function run() {
-  const { database } = await import('../../main/database');
+  const { database } = await import('../../main/core/database');
   const { disableEncryption, enableEncryption } = await import('../../main/safe/switch');
   const { taskManager } = await import('../../main/task/manager');
   await database.init();

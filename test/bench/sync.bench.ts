@@ -15,7 +15,7 @@ async function timed(work: () => Promise<unknown>): Promise<string> {
 
 /** One desktop plays both parts, one after the other. */
 export async function run() {
-  const { database } = await import('../../main/database');
+  const { database } = await import('../../main/core/database');
   const { create } = await import('../../main/credential/store');
   const engine = await import('../../main/sync/engine');
   const { parseBundle } = await import('../../main/sync/bundle');

@@ -1,4 +1,4 @@
-import { messageOf } from '../../ipc';
+import { messageOf } from '../../core/ipc';
 import type { ToolCall } from '../protocol';
 import type { WebSearchContext } from '../web-search/context';
 import { executeWebSearch } from '../web-search/search';

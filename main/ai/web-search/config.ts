@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import type { WebSearchConfig } from '@bridge/ai';
-import { dataPath, writeFileAtomic } from '../../files';
-import { logged, messageOf } from '../../ipc';
-import { logger } from '../../logger';
+import { objectWith } from '../../core/checks';
+import { dataPath, writeFileAtomic } from '../../core/files';
+import { logged, messageOf } from '../../core/ipc';
+import { logger } from '../../core/logger';
 
 const TITLE = '联网搜索设置';
 const ALLOWED_FIELDS = ['enabled', 'credentialId'];
@@ -25,10 +26,7 @@ export async function getWebSearchConfig(): Promise<WebSearchConfig> {
 }
 
 function validateInput(value: unknown = {}): Pick<WebSearchConfig, 'enabled' | 'credentialId'> {
-  if (typeof value !== 'object' || !value || Array.isArray(value)) throw new Error('入参必须是对象');
-  const unknownField = Object.keys(value).find((field) => !ALLOWED_FIELDS.includes(field));
-  if (unknownField) throw new Error(`未知字段: ${unknownField}`);
-  const { enabled, credentialId } = value as Record<string, unknown>;
+  const { enabled, credentialId } = objectWith(value, ALLOWED_FIELDS);
   if (typeof enabled !== 'boolean') throw new Error('enabled 必须是布尔值');
   const id = typeof credentialId === 'string' && credentialId.trim() ? Number(credentialId) : credentialId;
   if (!Number.isSafeInteger(id) || (id as number) < 0) throw new Error('credentialId 必须是非负整数');

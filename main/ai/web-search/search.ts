@@ -1,5 +1,5 @@
-import { messageOf } from '../../ipc';
-import { logger } from '../../logger';
+import { messageOf } from '../../core/ipc';
+import { logger } from '../../core/logger';
 import type { ToolResult } from '../tools/execute';
 import type { WebSearchContext } from './context';
 import { searchServices, type SearchItem } from './services';

@@ -5,10 +5,10 @@ import { callsTools, says, startChatEndpoint } from '../../../test/peers/chat-en
 import { startSearchServices } from '../../../test/peers/search-services';
 import { listeningPage, request, requestFrom } from '../../../test/request';
 import { create, update } from '../../credential/store';
-import { database } from '../../database';
-import { dataPath } from '../../files';
-import { logger } from '../../logger';
-import { settings } from '../../settings';
+import { database } from '../../core/database';
+import { dataPath } from '../../core/files';
+import { logger } from '../../core/logger';
+import { settings } from '../../core/settings';
 import { registerAiIpc, registerWebSearchIpc } from '../requests';
 
 vi.mock('electron', () => import('../../../test/electron-stub'));

@@ -1,5 +1,5 @@
 import type { LogEntry } from '@bridge/logger';
-import { localDateTime } from '@/times';
+import { localDateTime } from '@/lib/times';
 
 const TYPE_TAGS = {
   info: { text: '信息', type: 'info' },

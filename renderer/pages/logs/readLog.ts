@@ -1,5 +1,5 @@
 import type { LogEntry } from '@bridge/logger';
-import { agent, isSuccess, l2 } from '@/agent';
+import { agent, isSuccess, l2 } from '@/lib/agent';
 
 export const DESKTOP_LOG = 'master';
 

@@ -1,5 +1,5 @@
 import type { MatterItem } from '@bridge/matters';
-import { minuteTime } from '@/times';
+import { minuteTime } from '@/lib/times';
 
 const DUE_SOON_MS = 24 * 60 * 60_000;
 

@@ -1,4 +1,4 @@
-import { hourMinute } from '@/times';
+import { hourMinute } from '@/lib/times';
 
 /** What a node's agent answers about the moment. */
 export interface Snapshot {

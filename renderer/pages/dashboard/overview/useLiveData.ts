@@ -1,6 +1,6 @@
 import { shallowReactive, shallowRef } from 'vue';
-import { agent, anyStatus } from '@/agent';
-import { cleanIpcError } from '@/feedback';
+import { agent, anyStatus } from '@/lib/agent';
+import { cleanIpcError } from '@/lib/feedback';
 import { liveDataOf, NO_LIVE_DATA, type NodeLiveData, type Snapshot } from './liveData';
 
 const FETCH_TIMEOUT = 15_000;

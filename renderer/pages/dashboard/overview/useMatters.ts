@@ -1,7 +1,7 @@
 import { computed } from 'vue';
 import type { MatterItem } from '@bridge/matters';
 import { useRemote } from '@/composables/useRemote';
-import { toast } from '@/feedback';
+import { toast } from '@/lib/feedback';
 
 /** The operator's reminders. They are written as a whole, and only by someone who knows what is there. */
 export function useMatters() {

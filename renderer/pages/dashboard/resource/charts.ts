@@ -1,5 +1,5 @@
 import { themed } from '@/components/charts/lineOptions';
-import { hourMinute } from '@/times';
+import { hourMinute } from '@/lib/times';
 import type { MonitorPoint, MonitorReply } from './monitor';
 
 type Figure = Exclude<keyof MonitorPoint, 'timestamp'>;

@@ -1,5 +1,5 @@
-import { agent, replyBehind, type AgentReply } from '@/agent';
-import { cleanIpcError } from '@/feedback';
+import { agent, replyBehind, type AgentReply } from '@/lib/agent';
+import { cleanIpcError } from '@/lib/feedback';
 
 export const FETCH_TIMEOUT = 15_000;
 

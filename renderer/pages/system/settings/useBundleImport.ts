@@ -1,5 +1,5 @@
 import { useAction } from '@/composables/useAction';
-import { asked, confirmed, toast } from '@/feedback';
+import { asked, confirmed, toast } from '@/lib/feedback';
 
 /** Makes this desktop a replica with a file that its primary has exported. */
 export function useBundleImport() {

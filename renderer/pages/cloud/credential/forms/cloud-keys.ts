@@ -1,4 +1,4 @@
-import { settings } from '@/links';
+import { settings } from '@/lib/links';
 import { defineForm } from './form';
 
 export const tencentKeyForm = defineForm({

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { CredentialType } from '@/credentials/types';
+import type { CredentialType } from '@/features/credentials/types';
 import { CONFIG_FORMS } from '.';
 import { problemsOf, storedConfig, tidiedConfig, type Values } from './form';
 

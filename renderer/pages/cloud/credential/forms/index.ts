@@ -1,4 +1,4 @@
-import type { CredentialType } from '@/credentials/types';
+import type { CredentialType } from '@/features/credentials/types';
 import { aiOpenaiForm } from './ai-model';
 import { aliyunKeyForm, edgeonePagesTokenForm, rainyunKeyForm, tencentKeyForm } from './cloud-keys';
 import type { ConfigForm } from './form';

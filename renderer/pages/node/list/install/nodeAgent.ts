@@ -1,6 +1,6 @@
 import type { NodeRecord } from '@bridge/node';
-import { useServerCertificate } from '@/installation/useServerCertificate';
-import { nodeType } from '@/nodes/types';
+import { useServerCertificate } from '@/features/installation/useServerCertificate';
+import { nodeType } from '@/features/nodes/types';
 import { splitAddress } from '../nodeAddress';
 
 /** Where a node's agent is reached, and which program serves it. */

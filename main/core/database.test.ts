@@ -1,0 +1,89 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Database } from './database';
+import { dataPath } from './files';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+const file = dataPath('kvr.db');
+let database: Database;
+beforeEach(() => {
+  database = new Database();
+});
+afterEach(() => {
+  database.close();
+  rmSync(dataPath(), { recursive: true, force: true });
+});
+
+const node = (id: number, remark = '') => ({ id, remark, type: '1', address: `10.0.0.${id}:3008` });
+
+/** What a start after a crash would find. */
+async function onDisk<T>(read: (database: Database) => T): Promise<T> {
+  const other = new Database();
+  await other.init();
+  try {
+    return read(other);
+  } finally {
+    other.db!.close();
+  }
+}
+
+/** Makes every write of the file fail while the work runs. */
+function withFullDisk(work: () => void): void {
+  const obstacle = `${file}.${process.pid}.tmp`;
+  mkdirSync(obstacle);
+  try {
+    expect(work).toThrow('EISDIR');
+  } finally {
+    rmSync(obstacle, { recursive: true });
+  }
+}
+
+test('whatever was answered is on disk', async () => {
+  mkdirSync(dataPath());
+  for (const name of ['kvr.db.123.tmp', 'kvr.db.12a.tmp', 'kvr.db.tmp']) writeFileSync(dataPath(name), '');
+  await database.init();
+  expect(readdirSync(dataPath()).toSorted()).toEqual(['kvr.db', 'kvr.db.12a.tmp', 'kvr.db.tmp']);
+
+  database.batchInsert('nodes', [node(2), node(1)]);
+  database.update('nodes', 1, { remark: "'; DROP TABLE nodes; --" });
+  database.delete('nodes', 2);
+  database.delete('nodes', 99);
+  database.setConfig('sync:mode', 'primary');
+  database.setConfig('sync:mode', 'replica');
+  const found = await onDisk((other) => ({
+    nodes: other.findAll('nodes'),
+    config: other.findAll('config'),
+    none: other.getConfig('never set'),
+  }));
+  expect(found.nodes).toEqual([{ ...node(1, "'; DROP TABLE nodes; --"), updatedAt: '', version: '' }]);
+  expect(found.config).toEqual([{ key: 'sync:mode', value: 'replica' }]);
+  expect(found.none).toBeNull();
+});
+
+test('a batch happens whole or not at all, in memory and on disk', async () => {
+  await database.init();
+  database.insert('nodes', node(1));
+  const written = statSync(file).mtimeMs;
+  expect(() => database.batchInsert('nodes', [node(2), node(1)])).toThrow('UNIQUE constraint failed');
+  expect(database.findAll('nodes')).toHaveLength(1);
+  expect(statSync(file).mtimeMs).toBe(written);
+
+  withFullDisk(() => database.batchInsert('nodes', [node(2), node(3)]));
+  expect(database.findAll('nodes')).toHaveLength(1);
+  // A single change waits in memory for the next write that succeeds.
+  withFullDisk(() => database.insert('nodes', node(3)));
+  withFullDisk(() => database.runBatch((engine) => engine.run('DELETE FROM nodes')));
+  database.insert('nodes', node(4));
+  expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 3, 4]);
+});
+
+test('a file that is no database is never replaced', async () => {
+  mkdirSync(dataPath());
+  writeFileSync(file, 'not a database, but perhaps somebody can save it');
+  await expect(database.init()).rejects.toThrow('not a database');
+  expect(() => database.setConfig('key', 'value')).toThrow();
+  expect(() => database.runBatch(() => {})).toThrow();
+  database.close();
+  expect(readFileSync(file, 'utf8')).toContain('somebody can save it');
+});

@@ -1,0 +1,39 @@
+import { isObject, membersOf } from '../core/checks';
+import { detail, type CredentialRecord } from './store';
+
+/** The error message for each way in which a credential can be of no use. */
+export interface CredentialTexts {
+  missing?: string;
+  wrongType?: string;
+  disabled?: string;
+  /** With null, an unreadable configuration counts as an empty one. */
+  invalidConfig?: string | null;
+}
+
+export interface OpenCredential extends Omit<CredentialRecord, 'config'> {
+  config: Record<string, unknown>;
+}
+
+function parseConfig(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
+/** A credential that exists, has one of the types and is enabled, with its configuration parsed. */
+export function openCredential(
+  id: number,
+  types: string | readonly string[],
+  texts: CredentialTexts = {},
+): OpenCredential {
+  const credential = detail(id);
+  if (!credential) throw new Error(texts.missing ?? '凭证不存在');
+  if (![types].flat().includes(credential.type)) throw new Error(texts.wrongType ?? '不支持的凭证类型');
+  if (!credential.enabled) throw new Error(texts.disabled ?? '该凭证已被禁用');
+  const config = parseConfig(credential.config);
+  if (!isObject(config) && texts.invalidConfig !== null)
+    throw new Error(texts.invalidConfig ?? '凭证配置数据无效');
+  return { ...credential, config: membersOf(config) };
+}

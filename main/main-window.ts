@@ -1,0 +1,29 @@
+import type { BrowserWindow } from 'electron';
+import { closeBrowserWindow, openExternalUrl } from './browser/window';
+import { tell } from './core/ipc';
+import { createShellWindow } from './window/shell-window';
+import { closeSshTerminalWindow } from './ssh/terminal-window';
+import { registerTextContextMenu } from './window/text-menu';
+
+let mainWindowRef: BrowserWindow | null = null;
+
+export const getMainWindow = () => mainWindowRef;
+
+export function createWindow(): void {
+  const window = createShellWindow({
+    width: 1600,
+    height: 900,
+    minWidth: 800,
+    minHeight: 700,
+    onLink: openExternalUrl,
+  });
+  mainWindowRef = window;
+  window.on('closed', () => {
+    mainWindowRef = null;
+    closeBrowserWindow();
+    closeSshTerminalWindow();
+  });
+  registerTextContextMenu(window.webContents, {
+    onAskAi: (text) => tell(window.webContents, 'ask-ai', text),
+  });
+}

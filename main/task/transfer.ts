@@ -1,0 +1,113 @@
+import { createWriteStream, openSync, rmSync } from 'node:fs';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { WebContents } from 'electron';
+import { tell } from '../core/ipc';
+import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
+import { releaseSavePath } from '../core/save-path';
+
+/** Leaves room for the last event in ten a second. */
+const EVENT_INTERVAL_MS = 120;
+/** Large enough that the network goes on while the disk writes. */
+const WRITE_BUFFER = 1024 * 1024;
+
+export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
+
+const unfinished = new Map<string, Readable>();
+let quitting = false;
+
+/** At the program's end: nothing half-written may stay behind under a name that looks complete. */
+export function abandonTransfers(): void {
+  quitting = true;
+  for (const [path, stream] of unfinished) {
+    stream.destroy();
+    rmSync(path, { force: true });
+  }
+}
+
+/** Writes a stream into a file. The file is there when all of it has come, and else not at all. */
+export async function pipeToFile(
+  stream: Readable,
+  savePath: string,
+  totalSize: number,
+  signal?: AbortSignal,
+  onProgress?: OnProgress,
+): Promise<{ savePath: string; size: number }> {
+  let size = 0;
+  const count = (piece: Buffer) => {
+    size += piece.length;
+    if (totalSize > 0)
+      onProgress?.(Math.round((size * 100) / totalSize), `${megabytes(size)} / ${megabytes(totalSize)} MB`);
+    else onProgress?.(-1, `已下载 ${megabytes(size)} MB`);
+  };
+  unfinished.set(savePath, stream);
+  try {
+    signal?.throwIfAborted();
+    if (quitting) throw new Error('程序正在退出');
+    const file = createWriteStream(savePath, { fd: openSync(savePath, 'w'), highWaterMark: WRITE_BUFFER });
+    await pipeline(stream.on('data', count), file, { signal });
+    return { savePath, size };
+  } catch (error) {
+    stream.destroy();
+    rmSync(savePath, { force: true });
+    throw error;
+  } finally {
+    unfinished.delete(savePath);
+    releaseSavePath(savePath);
+  }
+}
+
+/** Passes a job's progress on and sends it to the job's window: ten times a second at most, and always the last. */
+export function wrapProgress(page: WebContents, taskId: string, onProgress: OnProgress): OnProgress {
+  let latest = { progress: 0, message: '' };
+  let sentAt = 0;
+  let planned: NodeJS.Timeout | undefined;
+
+  function sendLatest(): void {
+    planned = undefined;
+    sentAt = Date.now();
+    const status = taskManager.getTask(taskId)?.status;
+    // What comes after the end is sent with the outcome.
+    if (status === 'running') tell(page, 'task:progress', { taskId, ...latest, status });
+  }
+
+  return (progress, message = '') => {
+    onProgress(progress, message);
+    latest = { progress, message };
+    planned ??= setTimeout(sendLatest, sentAt + EVENT_INTERVAL_MS - Date.now());
+  };
+}
+
+/** Works like a task's job; a download returns the path it saved to. */
+export type TransferJob = (
+  taskId: string,
+  signal: AbortSignal,
+  onProgress: OnProgress,
+  addLog: AddLog,
+) => Promise<string | void>;
+
+export interface NewTransfer extends Pick<NewTask, 'name' | 'type' | 'data' | 'logTitle'> {
+  /** The window that follows the transfer. */
+  page: WebContents;
+  job: TransferJob;
+}
+
+/** Starts a transfer as a task, returns the task's id at once and sends the outcome to its window. */
+export function startTransfer({ page, job, ...task }: NewTransfer): string {
+  return startTask({
+    ...task,
+    async job(taskId, signal, onProgress, addLog) {
+      const savePath = await job(taskId, signal!, onProgress, addLog);
+      const record = taskManager.getTask(taskId);
+      if (record && savePath) record.data = { ...record.data, savePath };
+    },
+    ended: ({ id, progress, message, status, data: { savePath } }) =>
+      tell(page, 'task:progress', {
+        taskId: id,
+        progress,
+        message,
+        status,
+        ...(typeof savePath === 'string' && { savePath }),
+      }),
+  });
+}

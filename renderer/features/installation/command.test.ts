@@ -1,0 +1,29 @@
+import { execFileSync } from 'node:child_process';
+import { homedir } from 'node:os';
+import { expect, test, vi } from 'vitest';
+import { scriptCommand, shellWord } from './command';
+
+const settings = vi.hoisted(() => ({ installScriptOrigin: 'https://scripts.example' }));
+vi.mock('@/lib/links', () => ({ settings }));
+
+test.each([
+  ['/opt/kvr', '/opt/kvr', '/opt/kvr'],
+  ['', '', ''],
+  ['/opt/my dir; id', "'/opt/my dir; id'", '/opt/my dir; id'],
+  ["/opt/it's $(id)", "'/opt/it'\\''s $(id)'", "/opt/it's $(id)"],
+  ['~/kvr', '~/kvr', `${homedir()}/kvr`],
+  ['~/我的 kvr', "~/'我的 kvr'", `${homedir()}/我的 kvr`],
+])('a shell reads %j as one value', (typed, word, read) => {
+  expect(shellWord(typed)).toBe(word);
+  const command = `INSTALL_DIR=${word} bash -c 'printf %s "$INSTALL_DIR"'`;
+  expect(execFileSync('bash', ['-c', command], { encoding: 'utf8' })).toBe(read);
+});
+
+test('a command names what is set, and there is none without a script host', () => {
+  const command = () => scriptCommand('/v3/node/uninstall.sh', { SILENT: 'y', INSTALL_DIR: undefined });
+  expect(command()).toBe(
+    "SILENT=y bash <(curl -sSL -f --proto '=https' https://scripts.example/v3/node/uninstall.sh || echo exit 1)",
+  );
+  settings.installScriptOrigin = '';
+  expect(command()).toBe('');
+});

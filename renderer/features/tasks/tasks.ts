@@ -1,0 +1,67 @@
+import type { TaskRecord, TaskSummary } from '@bridge/task';
+import { agent, isSuccess, l2, replyBehind, type AgentReply } from '@/lib/agent';
+
+/** Where a task lives: "0" is this desktop, "l2" the L2 master, anything else a node's id. */
+export type TaskTargetId = string;
+export const DESKTOP = '0';
+export const L2_MASTER = 'l2';
+
+/** The tasks of one place, wherever it is; failures carry the operator's text. */
+export interface TaskClient {
+  list: () => Promise<TaskSummary[]>;
+  /** Null when the place no longer knows the task. */
+  read: (id: string) => Promise<TaskRecord | null>;
+  cancel: (id: string) => Promise<void>;
+  remove: (id: string) => Promise<void>;
+  /** Removes the finished tasks and answers how many they were. */
+  clearFinished: () => Promise<number>;
+}
+
+const FINISHED = ['completed', 'failed', 'cancelled'];
+export const isFinished = (status: string) => FINISHED.includes(status);
+
+export const tasksOf = (target: TaskTargetId, timeout?: number): TaskClient =>
+  target === DESKTOP ? desktopTasks : serverTasks(target, timeout);
+
+const desktopTasks: TaskClient = {
+  list: () => api.taskList(),
+  read: (id) => api.taskDetail(id),
+  cancel: async (id) => void (await api.taskCancel(id)),
+  remove: async (id) => void (await api.taskRemove(id)),
+  clearFinished: () => api.taskClearCompleted(),
+};
+
+function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
+  const server = target === L2_MASTER ? l2(isSuccess) : agent(target);
+  const pathOf = (id: string) => `/tasks/${encodeURIComponent(id)}`;
+
+  return {
+    async list() {
+      const tasks = await server.get<unknown>('/tasks', { failed: '获取任务列表失败', terse: true, timeout });
+      return Array.isArray(tasks) ? tasks : [];
+    },
+    async read(id) {
+      try {
+        return await server.get<TaskRecord>(pathOf(id), { failed: '获取任务详情失败', terse: true, timeout });
+      } catch (failure) {
+        if (saysGone(failure)) return null;
+        throw failure;
+      }
+    },
+    cancel: (id) => server.post(`${pathOf(id)}/cancel`, undefined, { failed: '取消失败', timeout }),
+    remove: (id) => server.delete(pathOf(id), { failed: '删除失败', timeout }),
+    async clearFinished() {
+      const reply = await server.reply<AgentReply & { count?: number }>('DELETE', '/tasks', {
+        failed: '清理失败',
+        timeout,
+      });
+      return reply.count ?? 0;
+    },
+  };
+}
+
+/** A server that restarted has forgotten its tasks. */
+function saysGone(failure: unknown): boolean {
+  const reply = replyBehind(failure);
+  return reply?.status === 404 || (reply?.body as AgentReply | null | undefined)?.success === false;
+}

@@ -1,0 +1,85 @@
+import { reactive, ref, shallowRef } from 'vue';
+import type { TaskRecord } from '@bridge/task';
+import { DESKTOP, isFinished, L2_MASTER, tasksOf, type TaskTargetId } from './tasks';
+import { usePoll } from '@/composables/usePoll';
+
+const POLL_INTERVAL = 5000;
+const NODE_TIMEOUT = 10_000;
+
+type FollowedTask = Pick<TaskRecord, 'type' | 'progress' | 'message' | 'logs' | 'cancellable'> & {
+  /** Empty until the first answer. */
+  status: TaskRecord['status'] | '';
+};
+interface Followed {
+  id: string;
+  target: TaskTargetId;
+}
+
+// One monitor a window: every page that opens it, and the modal, share this state.
+const visible = ref(false);
+const loading = ref(false);
+/** The task's server no longer knows it. */
+const lost = ref(false);
+const task = reactive<FollowedTask>(shapeOf(null));
+const followed = shallowRef<Followed>();
+const poll = usePoll(read, POLL_INTERVAL, { now: true });
+
+export const useTaskMonitor = () => ({ visible, task, loading, lost, followed, open, close, cancelTask });
+
+/** Shows a long operation that has just begun. A server that named no task leaves nothing to show. */
+function open(id: string | null | undefined, target: TaskTargetId | number): void {
+  if (!id) return;
+  followed.value = { id, target: String(target) };
+  visible.value = true;
+  loading.value = true;
+  lost.value = false;
+  Object.assign(task, shapeOf(null));
+  poll.start();
+}
+
+/** The task itself goes on. */
+function close(): void {
+  visible.value = false;
+  followed.value = undefined;
+  poll.stop();
+}
+
+/** Whether the task's server took the request. */
+async function cancelTask(which = followed.value): Promise<boolean> {
+  if (!which) return false;
+  try {
+    await serverOf(which).cancel(which.id);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+async function read(): Promise<void> {
+  const asked = followed.value;
+  if (!asked) return;
+  try {
+    const record = await serverOf(asked).read(asked.id);
+    if (asked !== followed.value) return;
+    lost.value = !record;
+    if (record) Object.assign(task, shapeOf(record));
+    if (lost.value || isFinished(task.status)) poll.stop();
+  } catch {
+    // An unreachable server may answer the next time.
+  }
+  if (asked === followed.value) loading.value = false;
+}
+
+const serverOf = ({ target }: Followed) =>
+  tasksOf(target, [DESKTOP, L2_MASTER].includes(target) ? undefined : NODE_TIMEOUT);
+
+function shapeOf(record: Partial<TaskRecord> | null): FollowedTask {
+  return {
+    type: record?.type || '',
+    status: record?.status || '',
+    progress: record?.progress || 0,
+    message: record?.message || '',
+    logs: record?.logs || [],
+    cancellable: record?.cancellable || false,
+  };
+}

@@ -1,0 +1,83 @@
+import '@xterm/xterm/css/xterm.css';
+import { FitAddon } from '@xterm/addon-fit';
+import { Terminal } from '@xterm/xterm';
+import { themed } from '@/components/charts/lineOptions';
+
+export interface TerminalSize {
+  rows: number;
+  cols: number;
+}
+
+export interface EmulatorOptions extends Partial<TerminalSize> {
+  onInput: (text: string) => void;
+  /** Hears the size that fits the place, first and whenever it changes. */
+  onResize?: (size: TerminalSize) => void;
+}
+
+export type Emulator = ReturnType<typeof openEmulator>;
+
+const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
+
+/**
+ * Output that comes while the last piece is still being parsed is written as one: the emulator lets a frame be drawn
+ * after every few pieces, and a flood of short ones would take several times as long.
+ */
+function joinWhileBusy(write: (output: string, parsed: () => void) => void) {
+  let waiting = '';
+  let current = Promise.resolve();
+  let next: Promise<void> | undefined;
+
+  function writeWaiting(): Promise<void> {
+    const output = waiting;
+    waiting = '';
+    next = undefined;
+    return (current = new Promise((parsed) => write(output, parsed)));
+  }
+  return (output: string): Promise<void> => {
+    waiting += output;
+    return (next ??= current.then(writeWaiting));
+  };
+}
+
+/** A terminal that fills its place. Import this file only when one opens: it is large. */
+export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize }: EmulatorOptions) {
+  const terminal = new Terminal({
+    rows,
+    cols,
+    convertEol: true,
+    cursorBlink: true,
+    fontFamily: themed('--mono'),
+    fontSize: 13,
+    minimumContrastRatio: 4.5,
+    theme: {
+      background: themed('--glass-solid'),
+      foreground: themed('--text'),
+      cursor: themed('--ice'),
+    },
+  });
+  const fitting = new FitAddon();
+  terminal.loadAddon(fitting);
+  // The page's own pasting follows, which the emulator takes as a paste.
+  terminal.attachCustomKeyEventHandler((event) => !isPaste(event));
+  terminal.onData(onInput);
+  terminal.onResize((size) => onResize?.(size));
+  terminal.open(place);
+
+  // The first size comes at once, too.
+  const resizes = new ResizeObserver(() => fitting.fit());
+  resizes.observe(place);
+  terminal.focus();
+
+  return {
+    /** Done when the terminal has taken it in. */
+    write: joinWhileBusy((output, parsed) => terminal.write(output, parsed)),
+    clear: () => terminal.clear(),
+    focus: () => terminal.focus(),
+    blur: () => terminal.blur(),
+    dispose(): void {
+      resizes.disconnect();
+      terminal.dispose();
+    },
+  };
+}
