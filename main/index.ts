@@ -8,6 +8,7 @@ import { registerFamilies } from './families';
 import { logger } from './core/logger';
 import { messageOf } from './core/ipc';
 import { migrate } from './core/migrate';
+import { trustSystemRoots } from './core/trusted-roots';
 import { startSync } from './sync/engine';
 import { bringToFront } from './window/focus';
 import { createWindow, getMainWindow } from './main-window';
@@ -35,6 +36,7 @@ async function start(): Promise<void> {
   governEmbeddedPages();
   prepareBrowserSession();
   logger.init();
+  await attempt('系统根证书读取失败', trustSystemRoots);
   await attempt('数据库初始化失败', () => database.init());
   await attempt('数据迁移失败', () => migrate.run());
   // Keys take seconds. Who needs a certificate waits for it; the window does not.
