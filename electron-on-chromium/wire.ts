@@ -49,7 +49,8 @@ export function encode(message: unknown): Uint8Array<ArrayBuffer> {
     if (value instanceof Map) return special('Map', plainList([...value]));
     if (value instanceof Set) return special('Set', plainList([...value]));
     if (value instanceof Error) return special('Error', [value.name, value.message, value.stack]);
-    const plain: Record<string, unknown> = {};
+    // In an ordinary object, a member named __proto__ would set the prototype.
+    const plain: Record<string, unknown> = Object.create(null);
     for (const key of Object.keys(value)) plain[key] = plainAt(key, (value as Record<string, unknown>)[key]);
     return plain;
   }
@@ -72,6 +73,8 @@ export function decode(message: Uint8Array): unknown {
     for (const step of path) {
       holder = holder[key] as typeof holder;
       key = step;
+      // An inherited member would lead to a prototype that all objects share.
+      if (!Object.hasOwn(holder, key)) throw new Error('A message could not be decoded.');
     }
     holder[key] = fromPlain(kind, holder[key], bytes);
   }
