@@ -46,9 +46,35 @@ describe('the bridge', () => {
       "api.invoke('nobody')",
       "Error invoking remote method 'nobody': Error: No handler registered for 'nobody'",
     ],
-    ["api.invoke('echo', new Proxy({}, {}))", 'An object could not be cloned.'],
   ])('%s is refused in the words of Electron', async (call, message) => {
     expect(await callPage(`${call}.catch((error) => error.message)`)).toBe(message);
+  });
+
+  test.each([
+    ['an argument', "api.invoke('echo', proxy)"],
+    ['a member of an argument', "api.invoke('echo', { list: [proxy] })"],
+    ["a listener's result", 'api.call(() => proxy)'],
+    ["a listener's promised result", 'await api.call(async () => proxy)'],
+  ])('throws on a proxy as %s', async (_place, call) => {
+    const outcome = await callPage(`(async () => {
+      const proxy = new Proxy({}, {});
+      try {
+        ${call};
+      } catch (error) {
+        return error.message;
+      }
+    })()`);
+    expect(outcome).toBe('An object could not be cloned.');
+  });
+
+  test('carries a member named __proto__ as data, in both directions', async () => {
+    const json = '{"__proto__":{"polluted":1e999},"constructor":{"prototype":{"polluted":1e999}}}';
+    const inPage = await callPage(`api.invoke('echo', JSON.parse('${json}')).then((received) => [
+      'polluted' in {},
+      String(Object.getOwnPropertyDescriptor(received, '__proto__')?.value.polluted),
+    ])`);
+    expect(inPage).toEqual([false, 'Infinity']);
+    expect(await sample.run(() => 'polluted' in {})).toBe(false);
   });
 
   test('knows the paths of chosen and of dropped files', async () => {

@@ -1,5 +1,6 @@
 import { decode, encode } from '../wire';
 import type { FromPage, ToPage } from '../messages';
+import { cloned } from './contextBridge';
 
 type Listener = Parameters<Electron.IpcRenderer['on']>[1];
 
@@ -31,15 +32,6 @@ function receive(message: ToPage) {
   else call?.resolve(message.result);
 }
 
-/** A copy, as in Electron; above all, what cannot be copied (a reactive object) fails here as it does there. */
-function copied(args: unknown[]): unknown[] {
-  try {
-    return structuredClone(args);
-  } catch {
-    throw new Error('An object could not be cloned.');
-  }
-}
-
 function createIpc(internal: boolean) {
   const listeners = new Map<string, Listener[]>();
 
@@ -57,14 +49,14 @@ function createIpc(internal: boolean) {
   const ipc = {
     emit,
     invoke: async (channel: string, ...args: unknown[]) => {
-      const message = { kind: 'invoke', internal, id: ++lastId, channel, args: copied(args) } as const;
+      const message = { kind: 'invoke', internal, id: ++lastId, channel, args: cloned(args) } as const;
       return new Promise<unknown>((resolve, reject) => {
         pending.set(message.id, { resolve, reject });
         post(message);
       });
     },
     send: (channel: string, ...args: unknown[]) =>
-      post({ kind: 'send', internal, channel, args: copied(args) }),
+      post({ kind: 'send', internal, channel, args: cloned(args) }),
     on(channel: string, listener: Listener) {
       listeners.set(channel, [...(listeners.get(channel) ?? []), listener]);
       return ipc;

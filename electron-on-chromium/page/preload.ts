@@ -1,5 +1,6 @@
 /// <reference lib="dom" />
 // Runs before the page's own scripts, and gives the application's unchanged preload script its `electron`.
+import { contextBridge } from './contextBridge';
 import { getPathForFile } from './filePaths';
 import { ipcRenderer } from './ipcRenderer';
 import './menu';
@@ -14,19 +15,6 @@ declare const runPreload: (
 ) => void;
 declare const platform: string;
 declare const hasWebviews: boolean;
-
-function frozen<Value>(value: Value): Value {
-  if (value && typeof value === 'object') Object.values(value).forEach(frozen);
-  return Object.freeze(value);
-}
-
-const contextBridge = {
-  exposeInMainWorld(name: string, api: unknown) {
-    if (name in window)
-      throw new Error(`Cannot bind an API on top of an existing property on the window object`);
-    Object.defineProperty(window, name, { value: frozen(api), enumerable: true });
-  },
-};
 
 const electron = { contextBridge, ipcRenderer, webUtils: { getPathForFile } };
 

@@ -5,5 +5,6 @@ contextBridge.exposeInMainWorld('api', {
   invoke: (channel, ...args) => ipcRenderer.invoke(channel, ...args),
   on: (channel, listener) => void ipcRenderer.on(channel, (_event, ...args) => listener(...args)),
   off: (channel) => void ipcRenderer.removeAllListeners(channel),
+  call: (listener) => listener(),
   pathOf: (file) => webUtils.getPathForFile(file),
 });
