@@ -9,6 +9,7 @@ import { logger } from './core/logger';
 import { messageOf } from './core/ipc';
 import { migrate } from './core/migrate';
 import { trustSystemRoots } from './core/trusted-roots';
+import { keepFailedRequestsOutOfTerminal } from './core/terminal';
 import { startSync } from './sync/engine';
 import { bringToFront } from './window/focus';
 import { createWindow, getMainWindow } from './main-window';
@@ -32,6 +33,7 @@ function keepTextShortcutsOnly(): void {
 async function start(): Promise<void> {
   app.setAppUserModelId('org.kivoran.console');
   keepTextShortcutsOnly();
+  keepFailedRequestsOutOfTerminal();
   registerWindowIpc();
   governEmbeddedPages();
   prepareBrowserSession();
