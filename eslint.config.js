@@ -6,6 +6,7 @@ import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import ts from 'typescript-eslint';
 import { importZones } from './scripts/import-zones.mjs';
+import { typedColumns } from './scripts/typed-columns.mjs';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
 
@@ -17,6 +18,8 @@ export default ts.config(
   {
     files: ['**/*.vue'],
     languageOptions: { parserOptions: { parser: ts.parser } },
+    plugins: { local: { rules: { 'typed-columns': typedColumns } } },
+    rules: { 'local/typed-columns': 'error' },
   },
   {
     files: ['renderer/**'],

@@ -6,7 +6,7 @@ const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
 export default defineConfig({
   plugins: [vue({ template: { compilerOptions: { isCustomElement: (tag) => tag === 'webview' } } })],
-  resolve: { alias: { '@bridge': here('bridge'), '@': here('renderer') } },
+  resolve: { alias: { '@bridge': here('bridge'), '@test': here('test'), '@': here('renderer') } },
   test: {
     // The S3 client would like a newer Node in every test file's output.
     env: { AWS_SDK_JS_NODE_VERSION_SUPPORT_WARNING_DISABLED: 'true' },
@@ -25,7 +25,14 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'renderer', include: ['renderer/**/*.test.ts'], environment: 'happy-dom' },
+        // As Node loads the component kit, its validator is broken and every form passes as valid.
+        resolve: { alias: { 'async-validator': 'async-validator/dist-web/index.js' } },
+        test: {
+          name: 'renderer',
+          include: ['renderer/**/*.test.ts'],
+          environment: 'happy-dom',
+          deps: { optimizer: { client: { enabled: true, include: ['element-plus'], exclude: ['vue'] } } },
+        },
       },
       {
         extends: true,

@@ -61,12 +61,12 @@ export interface AiErrorEvent extends OfRequest {
 export type AiCancelledEvent = OfRequest;
 
 export const ai = {
-  /** Starts a turn and answers its id; done, error or cancelled ends it, exactly one of them. */
+  /** Starts a turn and returns its id; done, error or cancelled ends it, exactly one of them. */
   'ai:chat': request<(chat: AiChatRequest) => string>(),
   'ai:chat:cancel': message<(requestId: string) => void>(),
-  /** Answers the chosen file's path. */
+  /** Returns the chosen file's path. */
   'ai:select-image': request<() => string | null>(),
-  /** Answers a data URL; refuses other types than png, jpg, gif and webp, and files over 4 MiB. */
+  /** Returns a data URL; refuses other types than png, jpg, gif and webp, and files over 4 MiB. */
   'ai:read-image': request<(path: string) => string>(),
   'ai:chat:chunk': event<(chunk: AiChunkEvent) => void>(),
   'ai:chat:done': event<(done: AiDoneEvent) => void>(),
@@ -76,7 +76,7 @@ export const ai = {
   'ai:chat:tool_end': event<(end: AiToolEndEvent) => void>(),
   /** Saves a conversation; false when the operator closed the dialog. */
   'ai:export-messages': request<(conversation: string) => boolean>(),
-  /** Answers the chosen file's text, unread. */
+  /** Returns the chosen file's text, unread. */
   'ai:import-messages': request<() => string | null>(),
 };
 

@@ -9,7 +9,7 @@ export type Api = {
 } & {
   [C in MessageName as MethodName<C>]: (...args: Call<C>) => void;
 } & {
-  /** Answers a function that removes just this listener. */
+  /** Returns a function that removes just this listener. */
   [C in EventName as EventMethodName<C, 'on'>]: (listener: SignatureOf<C>) => () => void;
 } & {
   /** Removes every listener of the event in this window. */

@@ -20,11 +20,11 @@ export interface EventChannel<F extends Signature = Signature> {
 }
 export type Channel = RequestChannel | MessageChannel | EventChannel;
 
-/** A window asks and gets the handler's answer. */
+/** A window sends a request and gets the handler's result. */
 export const request = <F extends Signature>(): RequestChannel<F> => ({ kind: 'request' });
-/** A window tells; no answer and no failure ever comes back. */
+/** A window sends a message; no result and no failure ever comes back. */
 export const message = <F extends Signature>(): MessageChannel<F> => ({ kind: 'message' });
-/** The main process tells a window. The signature is the listener's. */
+/** The main process sends an event to a window. The signature is the listener's. */
 export const event = <F extends Signature>(): EventChannel<F> => ({ kind: 'event' });
 
 /** Channels whose family stands later: their methods exist and their requests reject. */

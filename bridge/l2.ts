@@ -28,9 +28,9 @@ export const l2 = {
   'l2:clear': request<() => { success: true }>(),
   'l2:http': request<(options?: HttpForwardOptions) => TransportResult>(),
   'l2:getCert': request<() => ServerCertBundle>(),
-  /** Replaces an edge site's content by a zip file; answers the task's id. */
+  /** Replaces an edge site's content by a zip file; returns the task's id. */
   'l2:uploadContent': request<(content: { siteId: number; filePath: string }) => string>(),
-  /** Tells nodes where to report; answers the task's id. */
+  /** Tells nodes where to report; returns the task's id. */
   'l2:batchDeployConfig': request<(nodes: { nodeIds: number[] }) => string>(),
   'l2:selectZip': request<() => { canceled: boolean; filePaths: string[] }>(),
 };

@@ -1,6 +1,6 @@
 /** Addresses that differ from one installation to the next. Empty: not decided yet. */
 export const DEFAULT_SETTINGS = {
-  /** Answers the published versions of every component under /versions. */
+  /** Returns the published versions of every component under /versions. */
   versionServiceOrigin: '',
   /** Serves the install and uninstall scripts that nodes run. */
   installScriptOrigin: '',

@@ -53,13 +53,13 @@ export interface TaskProgressEvent {
 }
 
 export const task = {
-  /** Runs a command on a host; answers the task's id. */
+  /** Runs a command on a host; returns the task's id. */
   'task:createSsh': request<(params: SshTaskParams) => string>(),
   'task:list': request<() => TaskSummary[]>(),
   'task:detail': request<(taskId: string) => TaskRecord | null>(),
   'task:cancel': request<(taskId: string) => boolean>(),
   'task:remove': request<(taskId: string) => boolean>(),
-  /** Answers how many were removed. */
+  /** Returns how many were removed. */
   'task:clearCompleted': request<() => number>(),
   'task:progress': event<(progress: TaskProgressEvent) => void>(),
 };

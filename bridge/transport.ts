@@ -54,7 +54,7 @@ export const transport = {
 };
 
 export const upload = {
-  /** Answers what the node said. One upload runs at a time. */
+  /** Returns what the node said. One upload runs at a time. */
   'upload:file': request<(nodeId: number, options: UploadFileOptions) => Record<string, unknown>>(),
   /** Whether an upload was running. */
   'upload:cancel': request<() => boolean>(),

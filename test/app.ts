@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import type { Api } from '@bridge/api';
 import type { LogEntry } from '@bridge/logger';
+import { controlsOf } from './controls';
 import { launch } from './launch.mjs';
 
 declare global {
@@ -70,6 +71,7 @@ export async function openApp(options: OpenAppOptions = {}) {
 
   return {
     page,
+    ...controlsOf(page),
     window,
     profile,
     /** userData/data */

@@ -18,18 +18,17 @@ let app: App;
 let page: Page;
 let endpoint: Awaited<ReturnType<typeof startChatEndpoint>>;
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const panel = () => page.getByRole('region', { name: 'AI 助手' });
 const input = () => page.getByPlaceholder(/输入消息|随时向我提问/);
 const go = (path: string) => page.evaluate((path) => void (location.hash = path), path);
-const shows = (text: string) => page.getByText(text).last().waitFor();
+const showsPart = (text: string) => page.getByText(text).last().waitFor();
 
 async function ask(question: string) {
   await input().fill(question);
   await input().press('Enter');
 }
 async function clear() {
-  await button('清空对话').click();
+  await app.button('清空对话').click();
   await page.locator('.el-message-box').getByRole('button', { name: '确定' }).click();
   await page.getByText('嗨，我是Vessa').waitFor();
 }
@@ -39,14 +38,14 @@ beforeAll(async () => {
   app = await openApp();
   page = app.page;
   await page.setViewportSize({ width: 800, height: 700 });
-  await button('AI 助手').click();
-  await shows('未检测到可用的大模型凭证');
+  await app.button('AI 助手').click();
+  await showsPart('未检测到可用的大模型凭证');
   expect(await input().isDisabled()).toBe(true);
   await page.evaluate(
     (config) => api.credentialCreate({ name: '模型', type: 'ai-openai', config }),
     endpoint.config,
   );
-  await button('刷新').click();
+  await app.button('刷新').click();
 });
 afterAll(async () => {
   await app.close();
@@ -56,20 +55,20 @@ afterAll(async () => {
 test('an answer begins in the panel, uses the manual and goes on in the page', async () => {
   endpoint.answer(callsTools(['get_feature_docs', {}]), saysInFragments('请看**节点列表**。'));
   await ask('怎么加节点？');
-  await shows('查阅功能文档');
+  await showsPart('查阅功能文档');
   await page.locator('strong', { hasText: '节点列表' }).waitFor();
-  await shows('以上内容由 AI 生成');
+  await showsPart('以上内容由 AI 生成');
 
   endpoint.answer(fallsSilent('正在想'));
   await ask('然后呢？');
-  await shows('正在想');
-  await button('全屏').click();
+  await showsPart('正在想');
+  await app.button('全屏').click();
   await panel().waitFor({ state: 'detached' });
-  expect(await button('关闭 AI 助手').count()).toBe(0);
-  await shows('正在想');
-  await button('停止生成').click();
+  expect(await app.button('关闭 AI 助手').count()).toBe(0);
+  await showsPart('正在想');
+  await app.button('停止生成').click();
   await expect.poll(() => endpoint.calls.at(-1)!.stopped).toBe(true);
-  await button('发送').waitFor();
+  await app.button('发送').waitFor();
   expect(await input().isEnabled()).toBe(true);
   await go('/tasks/queue');
   await page.getByPlaceholder('随时向我提问').waitFor({ state: 'detached' });
@@ -89,7 +88,7 @@ test.each([
 ])('%s ends the turn in one clear way', async (_, reply, shown) => {
   endpoint.answer(reply);
   await ask('你好');
-  await button('发送').waitFor();
+  await app.button('发送').waitFor();
   await expect.poll(async () => (await page.locator('.answer').allInnerTexts()).join('\n')).toMatch(shown);
   expect(await input().isEnabled()).toBe(true);
   await clear();
@@ -106,7 +105,7 @@ test('the Enter that takes a suggestion of an input method sends nothing', async
   expect(endpoint.calls).toHaveLength(asked);
   await devtools.detach();
   await ask('你好');
-  await shows('好的。');
+  await showsPart('好的。');
   await clear();
 });
 
@@ -118,9 +117,9 @@ test('text selected on a page goes along with the question', async () => {
   await heading.selectText();
   await heading.click({ button: 'right' });
   await page.getByRole('menuitem', { name: '问 AI' }).click();
-  await shows('已载入页面上下文，发送时将一并提交');
+  await showsPart('已载入页面上下文，发送时将一并提交');
   await ask('什么意思？');
-  await shows('以上内容由');
+  await showsPart('以上内容由');
   const [system, question] = endpoint.calls.at(-1)!.body.messages;
   expect(question!.content).toBe(`${selected}\n\n什么意思？`);
   expect(system!.content).toContain('用户选中了一段文本');
@@ -138,7 +137,7 @@ test('a pasted picture is sent, and the conversation survives export and import'
   }, picture);
   await page.getByAltText('预览').waitFor();
   await ask('这是什么？');
-  await shows('以上内容由');
+  await showsPart('以上内容由');
   expect(endpoint.calls.at(-1)!.body.messages.at(-1)!.content).toEqual([
     { type: 'text', text: '这是什么？' },
     { type: 'image_url', image_url: { url: picture } },
@@ -146,11 +145,11 @@ test('a pasted picture is sent, and the conversation survives export and import'
 
   const file = join(app.profile, 'chat.json');
   app.answerDialogs(file, file);
-  await button('导出对话').click();
-  await shows('对话已导出');
+  await app.button('导出对话').click();
+  await showsPart('对话已导出');
   await clear();
-  await button('导入对话').click();
-  await shows('已导入 2 条对话记录');
+  await app.button('导入对话').click();
+  await showsPart('已导入 2 条对话记录');
   expect(await page.getByAltText('图片', { exact: true }).getAttribute('src')).toBe(picture);
   await clear();
 });
@@ -168,14 +167,14 @@ test('a long conversation is shown at its end; earlier messages come above what 
   const file = join(app.profile, 'long.json');
   writeFileSync(file, JSON.stringify([...entries, odd]));
   app.answerDialogs(file);
-  await button('导入对话').click();
-  await shows('新工具');
+  await app.button('导入对话').click();
+  await showsPart('新工具');
   await expect.poll(isAtEnd).toBe(true);
 
   endpoint.answer(says(...steps.match(/.{1,500}/gs)!, '写完了'));
   await ask('再来');
-  await shows('写完了');
-  await button('发送').waitFor();
+  await showsPart('写完了');
+  await app.button('发送').waitFor();
   await expect.poll(isAtEnd).toBe(true);
 
   await list.evaluate((element) => void (element.scrollTop = 0));
@@ -196,7 +195,7 @@ test('the panel opens where it fits, follows its header and stays within the win
     return [x, y];
   };
   await panel().getByRole('button', { name: '关闭' }).click();
-  await button('AI 助手').click();
+  await app.button('AI 助手').click();
   expect(await place()).toEqual([360, 70]);
   await page.getByText('Vessa', { exact: true }).hover();
   await page.mouse.down();
@@ -218,7 +217,7 @@ test('links open pages of the console and of the web; nothing else in an answer 
     ),
   );
   await ask('链接');
-  await shows('以上内容由');
+  await showsPart('以上内容由');
   const address = page.url();
   for (const name of ['相对', '主机', '邮件', '窗口']) {
     await page.getByRole('link', { name }).click();
@@ -233,6 +232,6 @@ test('links open pages of the console and of the web; nothing else in an answer 
 
   await page.getByRole('link', { name: '页面' }).click();
   await page.waitForURL(/#\/node\/container$/);
-  await shows('以上内容由');
+  await showsPart('以上内容由');
   await clear();
 });

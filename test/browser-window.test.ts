@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { controlsOf } from './controls';
 
 const html = (title: string, body = '') =>
   `<!doctype html><meta charset="utf-8"><title>${title}</title><body>${body}`;
@@ -39,7 +40,7 @@ let browser: Page;
 const open = (path: string) => app.page.evaluate((url) => void window.open(url), origin + path);
 const webView = (path: string) => app.window(new RegExp(`${path}$`));
 const tab = (name: string) => browser.getByRole('tab', { name });
-const button = (name: string) => browser.getByRole('button', { name, exact: true });
+const button = (name: string) => controlsOf(browser).button(name);
 
 beforeAll(async () => {
   await once(server.listen(0, '127.0.0.1'), 'listening');

@@ -32,7 +32,6 @@ async function stored() {
   return (rows?.values ?? []).map(([name, type, enabled, config]) => ({ name, type, enabled, config }));
 }
 
-const shows = (text: string) => page.getByText(text, { exact: true }).first().waitFor();
 const press = (key: string) => page.keyboard.press(key);
 
 /** What a screen reader says of the control that has the focus. */
@@ -219,27 +218,25 @@ test('every type of credential is created with the keyboard alone', { timeout: 1
 });
 
 const row = (name: string) => page.getByRole('row', { name });
-const dialog = (name: string) => page.getByRole('dialog', { name });
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 test('what is wrong is said beside its field, and nothing that was typed is lost', async () => {
   const before = await stored();
-  await button('添加凭证').click();
+  await app.button('添加凭证').click();
   await type({ 名称: ' ' });
   await press('Enter');
-  await shows('请输入凭证名称');
-  await shows('请选择凭证类型');
+  await app.shows('请输入凭证名称');
+  await app.shows('请选择凭证类型');
   await type({ 名称: '跳板机' });
   await choose('类型', '通用SSH');
   await type({ 主机地址: '10.0.0.1', 端口: '70000' });
   await press('Enter');
-  await shows('端口范围 1~65535');
+  await app.shows('端口范围 1~65535');
   expect(await page.getByLabel('端口').inputValue()).toBe('70000');
   expect(await page.getByLabel('主机地址').inputValue()).toBe('10.0.0.1');
   expect(await focused()).toBe('端口');
   expect(await stored()).toEqual(before);
   await press('Escape');
-  await dialog('添加凭证').waitFor({ state: 'hidden' });
+  await app.dialog('添加凭证').waitFor({ state: 'hidden' });
 });
 
 test('an edit replaces the name or the whole configuration and shows nothing of the old one', async () => {
@@ -247,7 +244,7 @@ test('an edit replaces the name or the whole configuration and shows nothing of 
   expect(await page.getByLabel('主机地址').inputValue()).toBe('');
   await type({ 名称: '备份机' });
   await press('Enter');
-  await shows('保存成功');
+  await app.shows('保存成功');
   await row('备份机').waitFor();
   await type({ 主机地址: '10.0.0.2', 用户名: 'ops', 密码: 'new' });
   await press('Enter');
@@ -255,40 +252,41 @@ test('an edit replaces the name or the whole configuration and shows nothing of 
   await expect
     .poll(async () => (await stored())[2])
     .toMatchObject({ name: '备份机', config: JSON.stringify(config) });
-  await button('保存配置').click();
-  await shows('配置没有变化');
+  await app.button('保存配置').click();
+  await app.shows('配置没有变化');
   await press('Escape');
 
   await row('备份机').getByRole('switch').press('Space');
-  await shows('已禁用');
+  await app.shows('已禁用');
   await expect
     .poll(async () => (await stored())[2])
     .toMatchObject({ enabled: 0, config: JSON.stringify(config) });
   await row('备份机').getByRole('button', { name: '删除' }).click();
-  await button('确定').click();
-  await shows('删除成功');
+  await app.button('确定').click();
+  await app.shows('删除成功');
   await row('备份机').waitFor({ state: 'detached' });
 });
 
 test('a DNS key reaches the L2 master, a refusal is one, and a late answer closes no other dialog', async () => {
   const open = (name: string) => row(name).getByRole('button', { name: '同步L2' }).click();
-  const push = () => button('确认同步').click();
+  const push = () => app.button('确认同步').click();
   await open('腾讯云密钥');
   await push();
-  await shows('未配置 L2 主控，请先在设置中配置');
+  await app.shows('未配置 L2 主控，请先在设置中配置');
   const master = await fleet.startL2();
   master.faults.set('/credential', { refuse: '密钥无效', status: 200 });
   await push();
-  await shows('密钥无效');
+  await app.shows('密钥无效');
 
-  master.faults.set('/credential', { delay: 1500 });
+  const late = master.faults.hold('/credential');
   await push();
-  await button('取消').click();
+  await app.button('取消').click();
   await open('阿里云密钥');
-  await shows('凭证已同步到 L2 辅助主控');
+  await late.release();
+  await app.shows('凭证已同步到 L2 辅助主控');
   master.faults.clear();
   await push();
-  await dialog('同步凭证到 L2 辅助主控').waitFor({ state: 'hidden' });
+  await app.dialog('同步凭证到 L2 辅助主控').waitFor({ state: 'hidden' });
   expect(master.calls.slice(-2).map(({ body }) => body)).toMatchObject([
     { provider: 'tencent', config: { secretId: 'id', secretKey: 'key' } },
     { provider: 'aliyun', config: { accessKeyId: 'id', accessKeySecret: 'key' } },

@@ -32,7 +32,6 @@ afterAll(async () => {
   await app.close();
 });
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const toast = (text: string) => page.locator('.el-message', { hasText: text }).waitFor();
 const main = () => page.locator('main').innerText();
 async function visit(path: string) {
@@ -79,21 +78,21 @@ test('a reminder is kept until it is stored, and none is lost to a list that cou
   rmSync(file);
   mkdirSync(file);
   await visit('/dashboard/overview');
-  await button('新增待办').click();
+  await app.button('新增待办').click();
   await page.getByPlaceholder('请输入事项标题').fill('题'.repeat(65));
   await page.getByPlaceholder('请输入事项详细内容').fill('细节');
   await page.getByPlaceholder('选择日期时间').fill('2099-01-02 03:04');
   await page.keyboard.press('Enter');
-  await button('保存').click();
+  await app.button('保存').click();
   await page.getByText('标题最多 64 个字符').waitFor();
   await page.getByPlaceholder('请输入事项标题').fill('核对备份');
-  await button('保存').click();
+  await app.button('保存').click();
   await toast('EISDIR');
   expect(await page.getByPlaceholder('请输入事项标题').inputValue()).toBe('核对备份');
 
   rmSync(file, { recursive: true });
   await page.evaluate((data) => api.mattersSave({ data }), before);
-  await button('保存').click();
+  await app.button('保存').click();
   await toast('新增成功');
   const titles = () => page.evaluate(async () => (await api.mattersList()).data.map(({ title }) => title));
   expect(await titles()).toEqual(['核对备份', '续费域名']);
@@ -101,9 +100,9 @@ test('a reminder is kept until it is stored, and none is lost to a list that cou
   await page.getByText('2099-01-02 03:04').waitFor();
 
   await page.locator('.tile', { hasText: '续费域名' }).hover();
-  await button('删除').last().click();
+  await app.button('删除').last().click();
   await page.getByText('确定要删除事项 "续费域名" 吗？').waitFor();
-  await button('确定').click();
+  await app.button('确定').click();
   await toast('删除成功');
   expect(await titles()).toEqual(['核对备份']);
 });
@@ -112,23 +111,23 @@ test('the history of one node never stands under the name of another', async () 
   await visit('/dashboard/resource?nodeId=1');
   await page.getByText('/data').waitFor();
   await page.getByText('AMD EPYC').waitFor();
-  expect(await button('AI 分析').isEnabled()).toBe(true);
+  expect(await app.button('AI 分析').isEnabled()).toBe(true);
 
   shop.faults.set('/monitor', { refuse: '监控数据库正在维护' });
   shop.faults.set('/system/disks', { missing: true });
   await pick('商城 (2)');
   await page.locator('main').getByText('获取监控数据失败: 监控数据库正在维护').waitFor();
   expect(await main()).not.toMatch(/EPYC|CPU 使用率|\/data/);
-  expect(await button('AI 分析').isDisabled()).toBe(true);
+  expect(await app.button('AI 分析').isDisabled()).toBe(true);
 
   shop.faults.clear();
-  await button('重试').click();
+  await app.button('重试').click();
   await page.getByText('分钟', { exact: true }).click();
   await expect
     .poll(() => shop.calls.at(-1)?.path)
     .toMatch(/^\/monitor\?day_offset=0&granularity=minute&hour=\d+$/);
   await page.locator('canvas').nth(3).waitFor();
-  await button('AI 分析').click();
+  await app.button('AI 分析').click();
   await page.getByText('已载入页面上下文').waitFor();
 });
 
@@ -136,13 +135,14 @@ test('processes come from the chosen node only, and a failure ends their refresh
   const only = (name: string) => () => good({ processes: [{ pid: 7, name, cmd: name, cpu: 1 }] });
   gateway.answer('GET /processes', only('nginx'));
   shop.answer('GET /processes', only('mysqld'));
-  gateway.faults.set('/processes', { delay: 1500 });
+  const late = gateway.faults.hold('/processes');
   await visit('/system/process');
   await pick('网关 (1)');
-  await expect.poll(() => gateway.calls.at(-1)?.path).toBe('/processes');
+  await late.reached;
   await pick('商城 (2)');
   await page.getByRole('cell', { name: 'mysqld' }).first().waitFor();
-  await page.waitForTimeout(1600);
+  await late.release();
+  await app.settled();
   expect(await main()).not.toContain('nginx');
 
   await page.getByText('自动刷新 (20s)').click();

@@ -7,7 +7,6 @@ let app: App;
 let page: Page;
 const errors: string[] = [];
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const tab = (name: string) => page.getByRole('tab', { name });
 const tabs = () => page.getByRole('tab').allTextContents();
 const toast = (text: string) => page.locator('.el-message', { hasText: text }).waitFor();
@@ -49,28 +48,28 @@ test('the menu and the shortcuts change the active tab; five tabs are the most',
   await toast('页面 "/nowhere" 不存在，已返回概览');
   await arrives('/dashboard/overview');
 
-  await button('新建标签').click();
-  await button('网站管理').click();
-  await button('站点列表').click();
+  await app.button('新建标签').click();
+  await app.button('网站管理').click();
+  await app.button('站点列表').click();
   await arrives('/website/site');
-  expect(await button('站点列表').getAttribute('aria-current')).toBe('page');
+  expect(await app.button('站点列表').getAttribute('aria-current')).toBe('page');
   expect(await tabs()).toEqual(['数据概览', '站点管理']);
 
-  await button('系统日志').click();
+  await app.button('系统日志').click();
   await arrives('/logs/system');
   expect(await tabs()).toEqual(['数据概览', '操作日志']);
   expect(await page.locator('nav [aria-current]').allTextContents()).toEqual(['系统日志']);
 
-  for (let more = 0; more < 3; more++) await button('新建标签').click();
-  expect(await button('新建标签').isDisabled()).toBe(true);
-  await button('设置').click();
+  for (let more = 0; more < 3; more++) await app.button('新建标签').click();
+  expect(await app.button('新建标签').isDisabled()).toBe(true);
+  await app.button('设置').click();
   await toast('最多同时打开 5 个标签页，请先关闭部分标签');
 
   await tab('操作日志').getByRole('button').click();
-  await button('设置').click();
+  await app.button('设置').click();
   await arrives('/system/settings');
   await tab('数据概览').first().click();
-  await button('设置').click();
+  await app.button('设置').click();
   await arrives('/system/settings');
   expect(await tabs()).toEqual(['数据概览', '数据概览', '数据概览', '数据概览', '设置']);
 });
@@ -92,34 +91,34 @@ test('the background follows the settings page, and the window remembers both ac
     join(import.meta.dirname, 'app.ts'),
     join(import.meta.dirname, '../resources/icon.png'),
   );
-  await button('选择图片').click();
-  await button('选择图片').click();
+  await app.button('选择图片').click();
+  await app.button('选择图片').click();
   await toast('仅支持 JPG / PNG / WebP 格式的图片');
-  await button('选择图片').click();
+  await app.button('选择图片').click();
   await toast('背景图片已保存');
   await sky.locator('img').waitFor();
 
-  await button('快捷入口').click();
+  await app.button('快捷入口').click();
   await page.reload();
   await sky.locator('img').waitFor();
-  expect(await button('快捷入口').getAttribute('aria-expanded')).toBe('false');
+  expect(await app.button('快捷入口').getAttribute('aria-expanded')).toBe('false');
   await page.getByText('动态', { exact: true }).click();
   expect(await sky.locator('img').count()).toBe(0);
 });
 
 test('the footer tells about updates, and what is missing to look for them', async () => {
-  await button('文档').click();
+  await app.button('文档').click();
   await toast('documentationUrl');
-  await button('检查更新').click();
+  await app.button('检查更新').click();
   await page.getByText('获取最新版本失败：尚未设置 versionServiceOrigin').waitFor();
-  await button('节点列表').last().click();
+  await app.button('节点列表').last().click();
   await arrives('/node/list');
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
 });
 
 test('the about page lists the packages of the pages and of the main process', async () => {
-  await button('关于我们').click();
-  await button('开源致谢').click();
+  await app.button('关于我们').click();
+  await app.button('开源致谢').click();
   const search = page.getByPlaceholder('搜索组件名或协议');
   for (const name of ['vue-router', 'ssh2', 'electron']) {
     await search.fill(name);

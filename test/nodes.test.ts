@@ -30,38 +30,36 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const dialog = (name: string) => page.getByRole('dialog', { name });
-const shows = (text: string) => page.getByText(text, { exact: true }).first().waitFor();
 const row = (remark: string) => page.getByRole('row').filter({ hasText: remark });
 const remarks = () => page.locator('.el-table__row td:nth-child(3)').allTextContents();
 const press = (remark: string, name: string) => row(remark).getByRole('button', { name }).click();
-const closed = (name: string) => dialog(name).waitFor({ state: 'hidden' });
+const closed = (name: string) => app.dialog(name).waitFor({ state: 'hidden' });
 
 test('a node is added, found, changed and deleted', async () => {
-  await button('添加节点').first().click();
-  const form = dialog('添加节点');
+  await app.button('添加节点').first().click();
+  const form = app.dialog('添加节点');
   await form.getByLabel('节点ID').fill('-5');
   await form.getByLabel('端口').fill('70000');
   await form.getByLabel('备注').fill('十一个字的备注实在太长');
   await page.keyboard.press('Enter');
-  for (const reason of ['必须为正整数', '请输入IP或域名', '备注长度不能超过10个字符']) await shows(reason);
+  for (const reason of ['必须为正整数', '请输入IP或域名', '备注长度不能超过10个字符'])
+    await app.shows(reason);
   await form.getByLabel('节点ID').fill('312');
   await form.getByLabel('被控地址').fill(' 10.0.0.5 ');
   await form.getByLabel('备注').fill('ABC 网关');
   await page.keyboard.press('Enter');
-  await shows('端口必须是 1-65535');
+  await app.shows('端口必须是 1-65535');
   await form.getByLabel('端口').fill('3008');
   await page.keyboard.press('Enter');
-  await shows('节点添加成功');
+  await app.shows('节点添加成功');
   await closed('添加节点');
 
   await page.evaluate(async () => {
     for (let id = 1; id <= 45; id++)
       await api.nodeAdd({ id, type: id % 2 ? '1' : '2', address: `10.0.1.${id}:3008`, remark: `业务 ${id}` });
   });
-  await button('刷新').click();
-  await shows('共 46 条数据');
+  await app.button('刷新').click();
+  await app.shows('共 46 条数据');
   await page.locator('.el-pager').getByText('3').click();
   await expect.poll(remarks).toHaveLength(6);
   const search = page.getByPlaceholder('搜索备注或IP地址...');
@@ -77,12 +75,12 @@ test('a node is added, found, changed and deleted', async () => {
   await row('业务 12').getByText('***').waitFor();
 
   await press('ABC 网关', '设置');
-  const settings = dialog('节点设置');
+  const settings = app.dialog('节点设置');
   const save = settings.getByRole('button', { name: '保存' });
   expect(await save.first().isDisabled()).toBe(true);
   await settings.getByPlaceholder(/^IP或域名/).fill('node.example');
   await save.first().click();
-  await shows('保存成功');
+  await app.shows('保存成功');
   await expect.poll(() => save.first().isDisabled()).toBe(true);
   await row('ABC 网关').getByText('node.example:3008').waitFor();
   await page.keyboard.press('Escape');
@@ -90,10 +88,10 @@ test('a node is added, found, changed and deleted', async () => {
 
   await press('ABC 网关', '删除');
   await page.keyboard.press('Escape');
-  await dialog('删除确认').waitFor({ state: 'hidden' });
+  await app.dialog('删除确认').waitFor({ state: 'hidden' });
   await press('ABC 网关', '删除');
-  await button('确定').click();
-  await shows('节点删除成功');
+  await app.button('确定').click();
+  await app.shows('节点删除成功');
   await expect.poll(remarks).toEqual(['业务 12']);
   await search.fill('');
 });
@@ -103,13 +101,13 @@ async function installCommand(remark: string, directory: string): Promise<string
   await press(remark, '安装');
   await page.getByText('自定义安装目录').click();
   await page.getByLabel('安装目录', { exact: true }).fill(directory);
-  await button('生成证书').click();
-  await button('SSH 执行').click();
-  const command = await dialog('SSH 远程安装').getByLabel('执行命令').inputValue();
+  await app.button('生成证书').click();
+  await app.button('SSH 执行').click();
+  const command = await app.dialog('SSH 远程安装').getByLabel('执行命令').inputValue();
   await page.keyboard.press('Escape');
   await closed('SSH 远程安装');
   await page.keyboard.press('Escape');
-  await dialog(`节点管理 - ${remark}`).waitFor({ state: 'hidden' });
+  await app.dialog(`节点管理 - ${remark}`).waitFor({ state: 'hidden' });
   return command;
 }
 
@@ -126,7 +124,7 @@ async function run(command: string, ...args: string[]) {
 
 test('the install command hands the node what it needs, and fails when nothing was installed', async () => {
   await fleet.startNode(500, { remark: '待安装' });
-  await button('刷新').click();
+  await app.button('刷新').click();
   await page.getByPlaceholder('搜索备注或IP地址...').fill('待安装');
   const directory = join(folder, 'my agent; touch broken');
   const command = await installCommand('待安装', directory);
@@ -157,28 +155,29 @@ test('a running agent updates itself, and tells its version even after a slower 
   const slow = await fleet.startNode(501, { remark: '慢节点' });
   await fleet.startNode(502, { type: '2', remark: '探针' });
   slow.answer('GET /version', () => ({ version: '1.0.0' }));
-  slow.faults.set('/version', { delay: 1500 });
+  const late = slow.faults.hold('/version');
   await page.getByPlaceholder('搜索备注或IP地址...').fill('');
-  await button('刷新').click();
+  await app.button('刷新').click();
   await page.getByPlaceholder('搜索备注或IP地址...').fill('50');
 
-  const about = dialog('程序版本详情');
+  const about = app.dialog('程序版本详情');
   await press('慢节点', '版本详情');
   await page.keyboard.press('Escape');
   await closed('程序版本详情');
   await press('探针', '版本详情');
   await about.getByText('2.4.1').waitFor();
   await about.getByText(/^获取失败：尚未设置 versionServiceOrigin/).waitFor();
-  await page.waitForTimeout(1500);
+  await late.release();
+  await app.settled();
   expect(await about.getByText('1.0.0').count()).toBe(0);
   await page.keyboard.press('Escape');
 
   await press('探针', '安装');
   await page.getByRole('tab', { name: '在线更新' }).click();
   await page.getByText('当前版本：2.4.1').waitFor();
-  await button('生成证书').click();
-  await button('开始更新').click();
-  const monitor = dialog('任务进度');
+  await app.button('生成证书').click();
+  await app.button('开始更新').click();
+  const monitor = app.dialog('任务进度');
   await monitor.getByText('在线更新').waitFor();
   await monitor.getByText('已完成').waitFor();
 });

@@ -14,8 +14,6 @@ let fleet: ReturnType<typeof fleetOf>;
 let east: FleetPeer;
 let west: FleetPeer;
 
-const SLOW = 700;
-const afterTheSlowAnswer = () => page.waitForTimeout(SLOW + 300);
 /** Arrives from another page, so that this one begins anew. */
 const open = async (path: string) => {
   const go = (hash: string) => page.evaluate((hash) => void (location.hash = hash), hash);
@@ -25,14 +23,8 @@ const open = async (path: string) => {
   await go(path);
   await picker.waitFor();
 };
-const choose = async (picker: string, option: string) => {
-  await page.locator('.el-select', { has: page.getByRole('combobox', { name: picker }) }).click();
-  await page.getByRole('option', { name: option }).click();
-};
-const button = (name: string) => page.getByRole('button', { name, exact: true });
 const card = (type: string) => page.locator('.card', { hasText: type });
 const cards = () => page.locator('.card b').allTextContents();
-const shows = (text: string) => page.getByText(text, { exact: true }).first().waitFor();
 
 beforeAll(async () => {
   app = await openApp();
@@ -51,22 +43,24 @@ test('a late answer never shows one task, or one node, as another', async () => 
   const quick = east.tasks.start('file-copy', { milliseconds: 60_000 });
   west.tasks.start('php-ext-install', { milliseconds: 60_000 });
   await open('/tasks/queue');
-  await choose('选择目标', '华东');
+  await app.choose('选择目标', '华东');
 
   await card('file-copy').click();
-  await shows(quick);
-  east.faults.set(`/tasks/${slow}`, { delay: SLOW });
+  await app.shows(quick);
+  const lateTask = east.faults.hold(`/tasks/${slow}`);
   await card('image-pull').click();
   await card('file-copy').click();
-  await shows(quick);
-  await afterTheSlowAnswer();
+  await app.shows(quick);
+  await lateTask.release();
+  await app.settled();
   expect(await page.getByText(slow).count()).toBe(0);
 
-  east.faults.set('/tasks', { delay: SLOW });
-  await button('刷新').click();
-  await choose('选择目标', '华西');
+  const late = east.faults.hold('/tasks');
+  await app.button('刷新').click();
+  await app.choose('选择目标', '华西');
   await card('php-ext-install').waitFor();
-  await afterTheSlowAnswer();
+  await late.release();
+  await app.settled();
   expect(await cards()).toEqual(['php-ext-install']);
   east.faults.clear();
 });
@@ -75,29 +69,29 @@ test('cancelling, deleting and clearing reach the place that is shown, and a ref
   const doomed = west.tasks.start('container-create', { milliseconds: 60_000 });
   west.tasks.start('file-move', { milliseconds: 1, fails: '磁盘已满' });
   await open('/tasks/queue');
-  await choose('选择目标', '华西');
+  await app.choose('选择目标', '华西');
 
   await card('container-create').click();
-  await button('取消任务').click();
-  await button('确定').click();
-  await shows('已发送取消指令');
+  await app.button('取消任务').click();
+  await app.button('确定').click();
+  await app.shows('已发送取消指令');
   expect(west.tasks.get(doomed)?.status).toBe('cancelled');
 
-  await button('刷新').click();
+  await app.button('刷新').click();
   await card('file-move').hover();
   await card('file-move').getByRole('button', { name: '删除任务记录' }).click();
-  await button('确定').click();
-  await shows('删除成功');
+  await app.button('确定').click();
+  await app.shows('删除成功');
   await expect.poll(cards).not.toContain('file-move');
 
   west.faults.set('/tasks', { refuse: '正在维护' });
-  await button('清理').click();
-  await button('确定').click();
-  await shows('正在维护');
+  await app.button('清理').click();
+  await app.button('确定').click();
+  await app.shows('正在维护');
   west.faults.clear();
-  await button('清理').click();
-  await button('确定').click();
-  await shows('清理完成，共清除 1 个任务');
+  await app.button('清理').click();
+  await app.button('确定').click();
+  await app.shows('清理完成，共清除 1 个任务');
   await expect.poll(cards).toEqual(['php-ext-install']);
 });
 
@@ -108,17 +102,17 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
   writeFileSync(keyFile, server.config.privateKey);
   try {
     await open('/tasks/queue');
-    await button('创建').click();
+    await app.button('创建').click();
     await page.getByText('密钥', { exact: true }).click();
     await page.getByLabel('主机地址').fill(server.config.host);
     await page.getByLabel('端口').fill(String(server.config.port));
     await page.getByLabel('用户名').fill(server.config.username);
     await page.getByLabel('执行命令').fill('echo 远程应答; exit 3');
-    await button('执行').click();
-    await shows('请选择密钥文件');
+    await app.button('执行').click();
+    await app.shows('请选择密钥文件');
     await page.locator('input[type=file]').setInputFiles(keyFile);
-    await shows('id_ed25519');
-    await button('执行').click();
+    await app.shows('id_ed25519');
+    await app.button('执行').click();
 
     const monitor = page.getByRole('dialog', { name: '任务进度' });
     await monitor.getByText('已完成').waitFor();
@@ -135,23 +129,25 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
 
 test('the log shown is that of the chosen day and place, whatever answers last', async () => {
   await open('/logs/system');
-  await shows('节点管理');
-  await choose('选择日志来源', '华东');
-  await shows('共 45 条');
+  await app.shows('节点管理');
+  await app.choose('选择日志来源', '华东');
+  await app.shows('共 45 条');
 
-  east.faults.set('/log', { delay: SLOW });
-  await choose('时间范围', '昨天');
+  const late = east.faults.hold('/log');
+  await app.choose('时间范围', '昨天');
+  await late.reached;
   east.faults.clear();
-  await choose('时间范围', '前天');
-  await shows('共 35 条');
-  await afterTheSlowAnswer();
-  await shows('共 35 条');
+  await app.choose('时间范围', '前天');
+  await app.shows('共 35 条');
+  await late.release();
+  await app.settled();
+  await app.shows('共 35 条');
 
   west.faults.set('/log', { missing: true });
-  await choose('选择日志来源', '华西');
-  await shows('获取日志失败');
-  await shows('共 0 条');
+  await app.choose('选择日志来源', '华西');
+  await app.shows('获取日志失败');
+  await app.shows('共 0 条');
   west.faults.clear();
-  await button('重试').click();
-  await shows('共 35 条');
+  await app.button('重试').click();
+  await app.shows('共 35 条');
 });

@@ -28,8 +28,6 @@ afterAll(async () => {
 
 const toolbox = () => page.getByRole('dialog', { name: '节点操作' });
 const card = (title: string) => toolbox().locator('.el-card').filter({ hasText: title });
-const button = (name: string) => page.getByRole('button', { name, exact: true });
-const shows = (text: string) => page.getByText(text, { exact: true }).first().waitFor();
 const hostsOf = (node: FleetPeer) => readFileSync(join(node.root, 'hosts'), 'utf8');
 const asked = (node: FleetPeer, method: string) => node.calls.filter((call) => call.method === method);
 
@@ -45,7 +43,7 @@ async function closeToolbox() {
 test('the hosts file of one node never reaches another', async () => {
   const editor = page.getByLabel('/etc/hosts');
   const save = card('/etc/hosts').getByRole('button', { name: '保存' });
-  first.faults.set('/hosts', { delay: 1500 });
+  const late = first.faults.hold('/hosts');
   second.faults.set('/hosts', { refuse: '磁盘只读' });
   const untouched = hostsOf(second);
 
@@ -53,7 +51,8 @@ test('the hosts file of one node never reaches another', async () => {
   await closeToolbox();
   await openToolbox('乙');
   await card('/etc/hosts').getByText('磁盘只读').waitFor();
-  await page.waitForTimeout(1500);
+  await late.release();
+  await app.settled();
   expect(await editor.inputValue()).toBe('');
   expect(await save.isDisabled()).toBe(true);
 
@@ -62,7 +61,7 @@ test('the hosts file of one node never reaches another', async () => {
   await expect.poll(() => editor.inputValue()).toBe(untouched);
   await editor.fill(`${untouched}10.0.0.9\t数据库\n`);
   await save.click();
-  await shows('/etc/hosts 已更新');
+  await app.shows('/etc/hosts 已更新');
   expect(hostsOf(second)).toBe(`${untouched}10.0.0.9\t数据库\n`);
   expect(asked(first, 'POST')).toEqual([]);
   await closeToolbox();
@@ -92,18 +91,18 @@ test.each([
 test('services, swap and clock are put in order', async () => {
   await openToolbox('甲');
   await card('时间校准').getByRole('button', { name: '刷新' }).click();
-  await button('重启 Docker').click();
-  await button('取消').click();
-  await button('重启被控').click();
+  await app.button('重启 Docker').click();
+  await app.button('取消').click();
+  await app.button('重启被控').click();
   await page.getByText('确定要重启被控服务吗？').waitFor();
-  await button('确定').click();
-  await shows('kvr 已重启');
+  await app.button('确定').click();
+  await app.shows('kvr 已重启');
 
   await page.getByLabel('SWAP 大小').fill('0');
   await page.keyboard.press('Tab');
-  await button('关闭 SWAP').click();
+  await app.button('关闭 SWAP').click();
   await page.getByText('确定要关闭 SWAP 吗？').waitFor();
-  await button('确定').click();
+  await app.button('确定').click();
   const monitor = page.getByRole('dialog', { name: '任务进度' });
   await monitor.getByText('已完成').waitFor();
   await page.keyboard.press('Escape');
@@ -113,16 +112,16 @@ test('services, swap and clock are put in order', async () => {
   const autoSync = clock.getByRole('switch');
   first.faults.set('/time/config', { refuse: '没有权限' });
   await autoSync.press('Enter');
-  await shows('没有权限');
+  await app.shows('没有权限');
   await expect.poll(() => autoSync.getAttribute('aria-checked')).toBe('false');
   first.faults.clear();
   await clock.getByLabel('NTP 源').press('Enter');
   await page.getByRole('option', { name: '自定义…' }).click();
   await clock.getByPlaceholder('NTP 服务器（主机名或 IP）').fill(' ntp.example ');
   await clock.getByRole('button', { name: '保存' }).click();
-  await shows('NTP 源已设置为 ntp.example');
-  await button('立即校准').click();
-  await button('开始校准').click();
+  await app.shows('NTP 源已设置为 ntp.example');
+  await app.button('立即校准').click();
+  await app.button('开始校准').click();
   await monitor.getByText('已完成').waitFor();
   await page.keyboard.press('Escape');
   await monitor.waitFor({ state: 'hidden' });
@@ -137,9 +136,9 @@ test('services, swap and clock are put in order', async () => {
   await closeToolbox();
 
   await openToolbox('丙');
-  await button('重启 Incus').click();
-  await button('确定').click();
-  await shows('incus 已重启');
+  await app.button('重启 Incus').click();
+  await app.button('确定').click();
+  await app.shows('incus 已重启');
   await closeToolbox();
 });
 
@@ -149,45 +148,50 @@ test('a shell of the node fits its window, takes Chinese and draws whole screens
   const rows = async () => (await screen()).map((row) => row.trim());
   const focused = () => terminal.locator('.xterm-helper-textarea:focus').waitFor();
 
-  first.faults.set('/terminal/ws', { delay: 1000 });
+  const late = first.faults.hold('/terminal/ws');
   await openToolbox('甲');
-  await button('打开终端').click();
+  await app.button('打开终端').click();
   await terminal.getByText('正在连接终端...').waitFor();
   await page.keyboard.press('Escape');
   await terminal.waitFor({ state: 'hidden' });
-  await page.waitForTimeout(1000);
+  await late.release();
+  await app.settled();
   await expect.poll(first.openSockets).toBe(0);
   first.faults.clear();
 
-  await button('打开终端').click();
+  await app.button('打开终端').click();
   await focused();
   await page.keyboard.type("PS1='> '; clear\n");
-  const rowsTold = async () => {
-    await page.keyboard.type('clear; stty size\n');
-    await expect.poll(async () => (await rows())[0]).toMatch(/^\d+ \d+$/);
-    return Number.parseInt((await rows())[0]!);
+  let round = 0;
+  const shellRows = async () => {
+    // Marked, because the first row still holds the last round's output until the shell clears it.
+    const mark = `round${++round}`;
+    await page.keyboard.type(`clear; echo ${mark} $(stty size)\n`);
+    await expect.poll(async () => (await rows())[0]).toMatch(new RegExp(`^${mark} \\d+ \\d+$`));
+    return Number((await rows())[0]!.split(' ')[1]);
   };
-  const before = await rowsTold();
-  expect(before).toBe((await screen()).length);
+  const fitsScreen = async () => (await shellRows()) === (await screen()).length;
+  await expect.poll(fitsScreen).toBe(true);
+  const before = await shellRows();
   await page.setViewportSize({ width: 800, height: 700 });
-  await expect.poll(rowsTold).toBeLessThan(before);
-  expect(await rowsTold()).toBe((await screen()).length);
+  await expect.poll(shellRows).toBeLessThan(before);
+  await expect.poll(fitsScreen).toBe(true);
 
   await page.keyboard.insertText("printf '%s\\n' 你好，世界 | less");
   await page.keyboard.press('Enter');
   await expect.poll(async () => (await rows()).filter(Boolean)).toEqual(['你好，世界', '(END)']);
   await page.keyboard.type('q');
-  await expect.poll(async () => (await rows())[0]).toMatch(/^\d+ \d+$/);
+  await expect.poll(async () => (await rows())[0]).toMatch(/^round\d+ \d+ \d+$/);
 
   await page.keyboard.type('clear; yes\n');
   await expect.poll(async () => (await rows()).at(-2)).toBe('y');
   await page.keyboard.press('Control+c');
   await expect.poll(async () => (await rows()).includes('>')).toBe(true);
 
-  await button('断开').click();
+  await app.button('断开').click();
   await terminal.getByText('未连接').waitFor();
   await expect.poll(first.openSockets).toBe(0);
-  await button('连接').click();
+  await app.button('连接').click();
   await focused();
   first.disconnect();
   await terminal.getByText('未连接').waitFor();

@@ -1,20 +1,20 @@
 import { ipcMain, type WebContents } from 'electron';
 import type { EventName, SignatureOf } from '@bridge/channels';
 
-/** What holds still on demand: a socket, a shell's stream. */
+/** A stream that can be paused: a socket, a shell's stream. */
 interface Source {
   pause(): void;
   resume(): void;
 }
 
-/** On its way to a page. Whatever comes next, such as the answer to Ctrl-C, has to wait for all of it. */
+/** On its way to a page. Whatever comes next, such as the reaction to Ctrl-C, has to wait for all of it. */
 const MOST_UNDER_WAY = 128 * 1024;
 
 let flowCount = 0;
 
 /**
  * Events that a source may write faster than a page can show them, such as a terminal's output. The source pauses until
- * the page's listeners are done, for which they may answer a promise.
+ * the page's listeners are done, for which they may return a promise.
  */
 export function openFlow<C extends EventName>(page: WebContents, channel: C, source: Source) {
   const taken = `flow:${++flowCount}`;
@@ -48,7 +48,7 @@ export function openFlow<C extends EventName>(page: WebContents, channel: C, sou
       waitingSize += size;
       count(size);
     },
-    /** Whatever is told to the page afterwards comes after all of this. */
+    /** Whatever is sent to the page afterwards comes after all of this. */
     end(): void {
       send();
       ipcMain.off(taken, hear);

@@ -5,20 +5,20 @@ import { logger } from './logger';
 /** What a window sends is unknown until a check has named it. */
 type Unchecked<C extends RequestName | MessageName> = UncheckedEach<Parameters<SignatureOf<C>>>;
 type UncheckedEach<Values extends unknown[]> = { [I in keyof Values]: unknown };
-type Answer<C extends RequestName> = ReturnType<SignatureOf<C>> | Promise<ReturnType<SignatureOf<C>>>;
+type Result<C extends RequestName> = ReturnType<SignatureOf<C>> | Promise<ReturnType<SignatureOf<C>>>;
 
 /** Serves a request. A thrown error rejects the page's call with its message. */
 export function handle<C extends RequestName>(
   channel: C,
-  handler: (...args: Unchecked<C>) => Answer<C>,
+  handler: (...args: Unchecked<C>) => Result<C>,
 ): void {
   ipcMain.handle(channel, (_event, ...args) => handler(...(args as Unchecked<C>)));
 }
 
-/** The same for handlers that must know which window's page asks. */
+/** The same for handlers that must know which window's page sent the request. */
 export function handleFrom<C extends RequestName>(
   channel: C,
-  handler: (sender: WebContents, ...args: Unchecked<C>) => Answer<C>,
+  handler: (sender: WebContents, ...args: Unchecked<C>) => Result<C>,
 ): void {
   ipcMain.handle(channel, (event, ...args) => handler(event.sender, ...(args as Unchecked<C>)));
 }
@@ -37,7 +37,7 @@ export function listen<C extends MessageName>(
   });
 }
 
-/** Tells one window's page; nothing happens when that page is gone. */
+/** Sends an event to one window's page; nothing happens when that page is gone. */
 export function tell<C extends EventName>(
   page: WebContents | null | undefined,
   channel: C,

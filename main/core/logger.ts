@@ -81,7 +81,7 @@ export const logger = {
       .sort((a, b) => (a.timestamp < b.timestamp ? 1 : a.timestamp > b.timestamp ? -1 : 0));
   },
 
-  /** Removes day files older than the days to keep, today included, and answers how many. */
+  /** Removes day files older than the days to keep, today included, and returns how many. */
   clean(daysToKeep = 7): number {
     if (!logDir) return 0;
     const oldest = localDay(1 - Math.max(1, Number(daysToKeep) || 7));

@@ -1,21 +1,60 @@
-import { reactive, ref } from 'vue';
-import { toast } from '@/lib/feedback';
+import { computed, reactive, shallowReactive } from 'vue';
+import { confirmed, toast, type Question } from '@/lib/feedback';
 
-/** What a button starts: one run at a time, and a failure is shown. Bind `running` to the button's `loading`. */
-export function useAction<Args extends unknown[]>(work: (...args: Args) => Promise<unknown>, failed: string) {
-  const running = ref(false);
+export interface ActionOptions<Args extends unknown[], Result> {
+  /** The error message when the failure has none. */
+  failed: string;
+  /** The question to ask first. */
+  confirm?: (...args: Args) => Question & { text: string };
+  /** The toast after a success. */
+  success?: string | ((result: Result, ...args: Args) => string);
+  /** Runs after a success; the action stays busy until it ends. */
+  reload?: () => unknown;
+  /** Runs with different keys may overlap: one for each row. The key must name the row's owner too. */
+  key?: (...args: Args) => unknown;
+}
+
+export interface Action<Args extends unknown[]> {
+  /** Whether any run is under way: bind it to the button's `loading`. */
+  readonly running: boolean;
+  /** The same for the row that these arguments name. */
+  isRunning: (...args: Args) => boolean;
+  run: (...args: Args) => Promise<void>;
+}
+
+/**
+ * What a button starts: one run at a time, and a failure becomes a toast. A text alone is `failed`.
+ * Pass the owner (node, credential) as an argument of `run`: that fixes it at the press, before any question.
+ */
+export function useAction<Args extends unknown[], Result>(
+  work: (...args: Args) => Promise<Result>,
+  options: NoInfer<string | ActionOptions<Args, Result>>,
+): Action<Args> {
+  const { failed, confirm, success, reload, key } =
+    typeof options === 'string' ? { failed: options } : options;
+  const runs = shallowReactive(new Map<unknown, 'asking' | 'working'>());
 
   async function run(...args: Args): Promise<void> {
-    if (running.value) return;
-    running.value = true;
+    const own = key?.(...args);
+    if (runs.has(own)) return;
+    runs.set(own, 'asking');
     try {
-      await work(...args);
+      const question = confirm?.(...args);
+      if (question && !(await confirmed(question.text, question))) return;
+      runs.set(own, 'working');
+      const result = await work(...args);
+      if (success) toast.success(typeof success === 'string' ? success : success(result, ...args));
+      await reload?.();
     } catch (error) {
       toast.failure(error, failed);
     } finally {
-      running.value = false;
+      runs.delete(own);
     }
   }
 
-  return reactive({ running, run });
+  return reactive({
+    running: computed(() => [...runs.values()].includes('working')),
+    isRunning: (...args: Args) => runs.get(key?.(...args)) === 'working',
+    run,
+  });
 }

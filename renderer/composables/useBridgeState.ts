@@ -11,6 +11,6 @@ export function useBridgeState<State>(
     changed = true;
     show(state);
   });
-  // A change that overtakes the answer knows better.
+  // A change that arrives before the reply is the newer state.
   void read().then((state) => changed || show(state));
 }

@@ -22,3 +22,19 @@ test('a slow reading is not overtaken by the next, and the poll ends with its co
   await vi.advanceTimersByTimeAsync(5000);
   expect(read).toHaveBeenCalledTimes(2);
 });
+
+test('a wait can count from the end of a read, and a stop during the read ends the poll', async () => {
+  vi.useFakeTimers();
+  const began = Date.now();
+  const starts: number[] = [];
+  const read = () => {
+    starts.push(Date.now() - began);
+    return new Promise((resolve) => setTimeout(resolve, 700));
+  };
+  const poll = usePoll(read, () => starts.length * 1000, { now: true, afterRead: true });
+  poll.start();
+  await vi.advanceTimersByTimeAsync(4500);
+  poll.stop();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(starts).toEqual([0, 1700, 4400]);
+});

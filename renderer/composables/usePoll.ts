@@ -1,34 +1,50 @@
-import { onScopeDispose, ref } from 'vue';
+import { onScopeDispose, ref, toValue, type MaybeRefOrGetter } from 'vue';
+
+export interface PollOptions {
+  /** Reads at once, not only after the first wait. */
+  now?: boolean;
+  /** Counts each wait from the end of a read, and takes its length anew each time. */
+  afterRead?: boolean;
+}
 
 /**
- * Repeats a reading at a fixed pace; a slow one makes the next wait its turn, so that answers never pile up.
+ * Repeats a read, by default at a fixed pace; reads never overlap, so a slow one skips turns.
  * Begins with `start`, which may be called again to begin anew, and ends with `stop` or with the component.
  */
-export function usePoll(read: () => unknown, milliseconds: number, options: { now?: boolean } = {}) {
-  let timer: ReturnType<typeof setInterval> | undefined;
-
+export function usePoll(
+  read: () => unknown,
+  milliseconds: MaybeRefOrGetter<number>,
+  { now, afterRead }: PollOptions = {},
+) {
   const running = ref(false);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let round = 0;
 
   function stop() {
-    clearInterval(timer);
+    round++;
+    clearTimeout(timer);
     running.value = false;
   }
 
   function start() {
     stop();
+    const own = round;
     let busy = false;
-    const tick = async () => {
+    const wait = () => (timer = setTimeout(tick, toValue(milliseconds)));
+    async function tick() {
+      if (!afterRead) wait();
       if (busy) return;
       busy = true;
       try {
         await read();
       } finally {
         busy = false;
+        if (afterRead && own === round) wait();
       }
-    };
-    timer = setInterval(tick, milliseconds);
+    }
     running.value = true;
-    if (options.now) void tick();
+    if (now) void tick();
+    else wait();
   }
 
   onScopeDispose(stop, true);

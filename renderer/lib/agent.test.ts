@@ -1,18 +1,19 @@
 import { reactive } from 'vue';
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { agent, l2, replyBehind } from './agent';
 import { isLegacyAgentResponse } from './useAgentCompat';
 
 const transportHttp = vi.fn();
 const l2Http = vi.fn();
-vi.stubGlobal('api', { transportHttp, l2Http });
+stubApi({ transportHttp, l2Http });
 
 const answer = (status: number, body: unknown) => ({ status, headers: {}, body });
 const plainText = btoa('404 page not found');
 
 test('a reply counts by its status, then by its envelope, and a failure speaks to the operator', async () => {
   const ask = { failed: '读取失败', legacy: '被控版本较低' };
-  const cases: [reply: object, terse: boolean, outcome: string][] = [
+  const cases: [reply: object, ignoreErrorBody: boolean, outcome: string][] = [
     [answer(200, { success: true, data: 'data' }), false, 'data'],
     [answer(201, { success: true, data: 'data' }), false, 'data'],
     [answer(200, { success: false, message: '容器不存在' }), false, '容器不存在'],
@@ -25,13 +26,21 @@ test('a reply counts by its status, then by its envelope, and a failure speaks t
     [answer(404, { success: false }), false, '读取失败'],
     [answer(502, plainText), false, '读取失败'],
   ];
-  for (const [reply, terse, outcome] of cases) {
+  for (const [reply, ignoreErrorBody, outcome] of cases) {
     transportHttp.mockResolvedValueOnce(reply);
     const said = await agent('5')
-      .get<string>('/x', { ...ask, terse })
+      .get<string>('/x', { ...ask, ignoreErrorBody })
       .catch((failure: Error) => failure.message);
     expect(said, JSON.stringify(reply)).toBe(outcome);
   }
+});
+
+test('a caller can prefer the error field, and name the status where a reply has no message', async () => {
+  const options = { preferError: true, failedWithStatus: (status: number) => `失败 HTTP ${status}` };
+  transportHttp.mockResolvedValueOnce(answer(200, { success: false, message: '失败', error: '没有权限' }));
+  await expect(agent(5).get('/x', options)).rejects.toThrow('没有权限');
+  transportHttp.mockResolvedValueOnce(answer(502, plainText));
+  await expect(agent(5).get('/x', options)).rejects.toThrow('失败 HTTP 502');
 });
 
 test('the reply behind a failure stays reachable; a call without a reply gives its own reason', async () => {

@@ -1,31 +1,36 @@
 import type { HttpForwardOptions, TransportResult } from '@bridge/transport';
-import { isLegacyAgentResponse } from './useAgentCompat';
 import { cleanIpcError } from './feedback';
+import { isLegacyAgentResponse } from './useAgentCompat';
 
 /** What wraps nearly every reply of a node agent and of the L2 master. */
 export interface AgentReply<Data = unknown> {
   success: boolean;
   message?: string;
-  /** Stands for `message` in the replies about files. */
+  /** The replies about files have this in place of `message`. */
   error?: string;
   data?: Data;
 }
 
-export interface AskOptions extends Pick<HttpForwardOptions, 'headers' | 'timeout'> {
-  /** Text for a failure that brings none. */
+export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'timeout'> {
+  /** The error message when the failure has none. */
   failed?: string;
-  /** Text when the server is too old to know the path. */
+  /** Takes the place of `failed` when a reply came, for messages that name its HTTP status. */
+  failedWithStatus?: (status: number) => string;
+  /** Reads the reply's `error` before its `message`. */
+  preferError?: boolean;
+  /** The error message when the server is too old to know the path. */
   legacy?: string;
-  /** A reply outside 2xx says `failed`, whatever words it brings. */
-  terse?: boolean;
+  /** A reply outside 2xx fails with `failed`, whatever message it has. */
+  ignoreErrorBody?: boolean;
   /** For the rare DELETE that has one. */
   body?: unknown;
 }
 
-/** A text alone is what to say when a failure brings no words. */
-type Ask = string | AskOptions;
+/** A text alone is `failed`. */
+type Options = string | RequestOptions;
 
-const optionsOf = (ask: Ask = {}): AskOptions => (typeof ask === 'string' ? { failed: ask } : ask);
+const optionsOf = (options: Options = {}): RequestOptions =>
+  typeof options === 'string' ? { failed: options } : options;
 
 export const isSuccess = (status: number) => status >= 200 && status < 300;
 
@@ -35,19 +40,20 @@ export function replyBehind(failure: unknown): TransportResult | undefined {
   return cause && typeof cause === 'object' && 'status' in cause ? (cause as TransportResult) : undefined;
 }
 
-/** What a reply's envelope holds, or a failure in the operator's words. */
+/** Returns the envelope of a successful reply; throws an error for the operator otherwise. */
 function open<Reply extends AgentReply>(
   result: TransportResult,
   isGood: (status: number) => boolean,
-  { failed = '请求失败', legacy, terse }: AskOptions,
+  { failed = '请求失败', failedWithStatus, preferError, legacy, ignoreErrorBody }: RequestOptions,
 ): Reply {
   const reply = result.body as Partial<Reply> | string | null;
   const envelope = typeof reply === 'object' ? reply : null;
   if (isGood(result.status) && envelope?.success === true) return envelope as Reply;
 
-  const words = terse && !isSuccess(result.status) ? '' : envelope?.message || envelope?.error;
-  const text = (legacy && isLegacyAgentResponse(result) ? legacy : words) || failed;
-  throw new Error(text, { cause: result });
+  if (legacy && isLegacyAgentResponse(result)) throw new Error(legacy, { cause: result });
+  const { message, error } = (ignoreErrorBody && !isSuccess(result.status) ? null : envelope) ?? {};
+  const reason = preferError ? error || message : message || error;
+  throw new Error(reason || failedWithStatus?.(result.status) || failed, { cause: result });
 }
 
 /** Pages hold reactive objects, which cannot cross the bridge; their JSON text can. */
@@ -59,8 +65,8 @@ function client(
   isGood: (status: number) => boolean,
 ) {
   /** The reply as it came, whatever its status; fails only when none came. */
-  async function raw(method: string, path: string, ask?: Ask): Promise<TransportResult> {
-    const { failed = '请求失败', body, headers, timeout } = optionsOf(ask);
+  async function raw(method: string, path: string, options?: Options): Promise<TransportResult> {
+    const { failed = '请求失败', body, headers, timeout } = optionsOf(options);
     try {
       return await send({ method, path, headers, timeout, body: crossing(body) });
     } catch (failure) {
@@ -69,18 +75,22 @@ function client(
   }
 
   /** The whole envelope, for replies that carry something beside `data`. */
-  async function reply<Reply extends AgentReply>(method: string, path: string, ask?: Ask): Promise<Reply> {
-    return open<Reply>(await raw(method, path, ask), isGood, optionsOf(ask));
+  async function reply<Reply extends AgentReply>(
+    method: string,
+    path: string,
+    options?: Options,
+  ): Promise<Reply> {
+    return open<Reply>(await raw(method, path, options), isGood, optionsOf(options));
   }
 
   const without =
     (method: string) =>
-    async <Data>(path: string, ask?: Ask) =>
-      (await reply(method, path, ask)).data as Data;
+    async <Data>(path: string, options?: Options) =>
+      (await reply(method, path, options)).data as Data;
   const withBody =
     (method: string) =>
-    async <Data>(path: string, body?: unknown, ask?: Ask) =>
-      (await reply(method, path, { ...optionsOf(ask), body })).data as Data;
+    async <Data>(path: string, body?: unknown, options?: Options) =>
+      (await reply(method, path, { ...optionsOf(options), body })).data as Data;
 
   return {
     get: without('GET'),
@@ -96,7 +106,7 @@ function client(
 export type AgentClient = ReturnType<typeof client>;
 
 /**
- * The agent of one node. `agent(5).get<Container[]>('/containers', '读取容器列表失败')` answers the reply's data;
+ * The agent of one node. `agent(5).get<Container[]>('/containers', '读取容器列表失败')` returns the reply's data;
  * anything but a success throws an error whose message is for the operator.
  */
 export const agent = (
@@ -104,9 +114,9 @@ export const agent = (
   isGood: (status: number) => boolean = isSuccess,
 ): AgentClient => client((options) => api.transportHttp(Number(nodeId), options), isGood);
 
-/** For replies whose envelope alone tells how it went. */
+/** For replies whose envelope alone decides on success. */
 export const anyStatus = () => true;
 
-/** The L2 master, read the same way. Its replies count only with status 200, unless told otherwise. */
+/** The L2 master, read the same way. Its replies count only with status 200, by default. */
 export const l2 = (isGood: (status: number) => boolean = (status) => status === 200): AgentClient =>
   client((options) => api.l2Http(options), isGood);

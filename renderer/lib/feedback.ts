@@ -2,22 +2,25 @@ import { ElMessage, ElMessageBox } from 'element-plus';
 
 const BRIDGE_PREFIX = /^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/;
 
-/** What to show for a failed call: its own words without the bridge's prefix. */
+/** What to show for a failed call: its message without the bridge's prefix. */
 export function cleanIpcError(error: unknown, fallback: string): string {
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
   return text.replace(BRIDGE_PREFIX, '').trim() || fallback;
 }
 
-/** The same words said again while they still stand only count up. */
-const say = (type: 'success' | 'warning' | 'info' | 'error') => (text: string) =>
-  void ElMessage({ type, message: text, grouping: true });
+/** Below the title bar, whose tabs a toast would otherwise cover. */
+const TOAST_OFFSET = 52;
+
+/** A text that is already on the screen only counts up. */
+const show = (type: 'success' | 'warning' | 'info' | 'error') => (text: string) =>
+  void ElMessage({ type, message: text, grouping: true, offset: TOAST_OFFSET });
 
 export const toast = {
-  success: say('success'),
-  warning: say('warning'),
-  info: say('info'),
-  error: say('error'),
-  /** A failed call, in its own words. */
+  success: show('success'),
+  warning: show('warning'),
+  info: show('info'),
+  error: show('error'),
+  /** Shows a failed call's message. */
   failure: (error: unknown, fallback: string) => toast.error(cleanIpcError(error, fallback)),
 };
 
@@ -25,7 +28,8 @@ export interface Question {
   title?: string;
   confirm?: string;
   cancel?: string;
-  /** Colours the answer red: for what cannot be undone. */
+  kind?: 'warning' | 'info' | 'error';
+  /** Colours the confirm button red: for what cannot be undone. */
   danger?: boolean;
 }
 
@@ -33,7 +37,7 @@ export interface Question {
 export async function confirmed(text: string, question: Question = {}): Promise<boolean> {
   try {
     await ElMessageBox.confirm(text, question.title ?? '提示', {
-      type: 'warning',
+      type: question.kind ?? 'warning',
       confirmButtonText: question.confirm ?? '确定',
       cancelButtonText: question.cancel ?? '取消',
       ...(question.danger && { confirmButtonClass: 'el-button--danger' }),
@@ -44,19 +48,22 @@ export async function confirmed(text: string, question: Question = {}): Promise<
   }
 }
 
-export interface TextQuestion extends Question {
+export interface TextQuestion extends Omit<Question, 'kind' | 'danger'> {
+  /** What the field holds at first. */
+  initial?: string;
   placeholder?: string;
   /** Hides what is typed. */
   secret?: boolean;
-  /** Says what is wrong with a text; nothing when it may be given. */
+  /** Returns the error message for a text, or nothing when it is valid. */
   problem?: (text: string) => string | undefined;
 }
 
 /** Asks for a text; null when the question was refused or closed. */
-export async function asked(text: string, question: TextQuestion = {}): Promise<string | null> {
+export async function promptText(text: string, question: TextQuestion = {}): Promise<string | null> {
   try {
     const { value } = await ElMessageBox.prompt(text, question.title ?? '提示', {
       inputType: question.secret ? 'password' : 'text',
+      inputValue: question.initial ?? '',
       inputPlaceholder: question.placeholder ?? '',
       inputValidator: (given) => question.problem?.(given ?? '') ?? true,
       confirmButtonText: question.confirm ?? '确定',

@@ -5,29 +5,67 @@ const DAY = { month: '2-digit', day: '2-digit' } as const;
 const MINUTE = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 const SECOND = { ...MINUTE, second: '2-digit' } as const;
 
-/** Writes times in Chinese, as all the console speaks, whatever language the operator's system has. */
-function writer(parts: Intl.DateTimeFormatOptions) {
-  const format = new Intl.DateTimeFormat('zh-CN', parts);
-  return (time?: Time): string => {
-    if (!time) return '';
+export interface TimeFallbacks {
+  /** For no time at all; an empty text by default. */
+  empty?: string;
+  /** For a text that is no time; by default it is shown as it came. */
+  unreadable?: string;
+}
+
+function formatter(format: (date: Date) => string) {
+  return (time?: Time, { empty = '', unreadable }: TimeFallbacks = {}): string => {
+    if (!time) return empty;
     const date = new Date(time);
-    return Number.isNaN(date.getTime()) ? String(time) : format.format(date);
+    return Number.isNaN(date.getTime()) ? (unreadable ?? String(time)) : format(date);
   };
 }
 
-// All in local time, and empty without a time.
+/** In Chinese, like the whole console, whatever the language of the operator's system. */
+const inChinese = (parts: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat('zh-CN', parts).format;
+
+// All in local time.
 
 /** 14:03 */
-export const hourMinute = writer(MINUTE);
+export const hourMinute = formatter(inChinese(MINUTE));
 
 /** 14:03:27 */
-export const clockTime = writer(SECOND);
+export const clockTime = formatter(inChinese(SECOND));
+
+/** 2026/12/21 */
+export const dateOnly = formatter(inChinese({ year: 'numeric', ...DAY }));
+
+/** 12/21 17:51 */
+export const dayMinute = formatter(inChinese({ ...DAY, ...MINUTE }));
 
 /** 12/21 17:51:19 */
-export const dayTime = writer({ ...DAY, ...SECOND });
+export const dayTime = formatter(inChinese({ ...DAY, ...SECOND }));
 
 /** 2026/12/21 17:51 */
-export const minuteTime = writer({ year: 'numeric', ...DAY, ...MINUTE });
+export const minuteTime = formatter(inChinese({ year: 'numeric', ...DAY, ...MINUTE }));
 
 /** 2026/12/21 17:51:19 */
-export const localDateTime = writer({ year: 'numeric', ...DAY, ...SECOND });
+export const localDateTime = formatter(inChinese({ year: 'numeric', ...DAY, ...SECOND }));
+
+/** 2026-12-21 17:51 */
+export const hyphenTime = formatter((date) => minuteTime(date.getTime()).replaceAll('/', '-'));
+
+export interface AgeFormat extends TimeFallbacks {
+  /** Between number and unit. */
+  separator?: string;
+  /** From 24 hours on, shows the date and time in place of the days. */
+  dateAfterADay?: boolean;
+  now?: number;
+}
+
+/** 刚刚, 5 分钟前, 3 小时前, 2 天前; always rounded down. */
+export function timeAgo(time: Time, format: AgeFormat = {}): string {
+  const { separator = ' ', dateAfterADay, now = Date.now() } = format;
+  return formatter((date) => {
+    const minutes = Math.floor((now - date.getTime()) / 60_000);
+    const hours = Math.floor(minutes / 60);
+    if (minutes < 1) return '刚刚';
+    if (hours < 1) return `${minutes}${separator}分钟前`;
+    if (hours < 24) return `${hours}${separator}小时前`;
+    return dateAfterADay ? localDateTime(time) : `${Math.floor(hours / 24)}${separator}天前`;
+  })(time, format);
+}

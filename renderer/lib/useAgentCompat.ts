@@ -10,7 +10,7 @@ export const LEGACY_AGENT_TIMESYNC_MESSAGE = '当前被控版本较低，暂不�
 export const LEGACY_AGENT_DNSSWITCH_LINE_MESSAGE =
   '当前 L2 版本较低，暂不支持分线路解析与保底 IP。请先升级 L2 程序后再试';
 
-/** Whether the server is too old to know the path: it then answers in plain text, which arrives as base64. */
+/** Whether the server is too old to know the path: it then replies in plain text, which arrives as base64. */
 export function isLegacyAgentResponse(result: TransportResult | null | undefined): boolean {
   return (result?.status === 404 || result?.status === 405) && typeof result.body === 'string';
 }

@@ -2,7 +2,7 @@ import { flushPromises, mount } from '@vue/test-utils';
 import { defineComponent, h } from 'vue';
 import { expect, test } from 'vitest';
 import { createMemoryHistory, createRouter } from 'vue-router';
-import { useRouteQueryOnce } from '@/composables/useRouteQueryOnce';
+import { useRouteQueryOnce } from '@/composables/useRouteQuery';
 import DefaultLayout from './DefaultLayout.vue';
 
 test('each navigation creates its page anew, but not the one that takes away its own query', async () => {

@@ -1,6 +1,7 @@
 import { mount } from '@vue/test-utils';
 import { nextTick } from 'vue';
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import type { SyncStatus } from '@bridge/sync';
 import { localDateTime } from '@/lib/times';
 import SyncModeBanner from './SyncModeBanner.vue';
@@ -9,9 +10,12 @@ vi.mock('vue-router', () => ({ useRouter: () => ({}) }));
 
 const answers: ((status: SyncStatus) => void)[] = [];
 const listeners: ((status: SyncStatus) => void)[] = [];
-vi.stubGlobal('api', {
+stubApi({
   syncStatus: () => new Promise((resolve) => answers.push(resolve)),
-  syncOnStatusChanged: (listener: () => void) => listeners.push(listener),
+  syncOnStatusChanged: (listener) => {
+    listeners.push(listener);
+    return () => {};
+  },
 });
 
 const TIME = '2026-12-01T08:00:00.000Z';

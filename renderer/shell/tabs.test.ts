@@ -17,7 +17,7 @@ async function start() {
   const store = useTabStore(pinia);
   return {
     store,
-    /** Lets navigations end; answers the tabs with the active one marked, and the page shown. */
+    /** Lets navigations end; returns the tabs with the active one marked, and the page shown. */
     async state() {
       await flushPromises();
       const tabs = store.tabs.map(({ id, route }) => (id === store.activeTabId ? '*' : '') + route.slice(1));

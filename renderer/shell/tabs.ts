@@ -24,7 +24,7 @@ export const useTabStore = defineStore('tab', () => {
   // At once: the next call may already activate another tab.
   watch(router.currentRoute, ({ fullPath }) => (activeTab.value.route = fullPath), { flush: 'sync' });
 
-  /** Answers the new tab's id, or null when no more tabs may be open. */
+  /** Returns the new tab's id, or null when no more tabs may be open. */
   function createTab(route = OVERVIEW): string | null {
     if (tabs.value.length >= MAX_TABS) return null;
     const id = `tab-${sequence++}`;

@@ -10,7 +10,7 @@ import {
   Title,
   Tooltip,
 } from 'chart.js';
-import { themed } from './lineOptions';
+import { cssVariable } from '@/lib/cssVariable';
 
 // A chart draws only with the pieces that are registered. Import the components from here, and they are.
 Chart.register(
@@ -26,8 +26,8 @@ Chart.register(
 );
 
 // A canvas takes over nothing from the page around it.
-Chart.defaults.font.family = themed('--sans');
-Chart.defaults.color = themed('--text-dim');
-Chart.defaults.borderColor = themed('--hairline');
+Chart.defaults.font.family = cssVariable('--sans');
+Chart.defaults.color = cssVariable('--text-dim');
+Chart.defaults.borderColor = cssVariable('--hairline');
 
 export { Doughnut, Line } from 'vue-chartjs';

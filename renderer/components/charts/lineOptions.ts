@@ -1,10 +1,7 @@
 import type { ChartOptions } from 'chart.js';
+import { cssVariable } from '@/lib/cssVariable';
 
 type LineOptions = ChartOptions<'line'>;
-
-/** A canvas knows no CSS, so the theme's words are looked up. */
-export const themed = (word: string) =>
-  getComputedStyle(document.documentElement).getPropertyValue(word).trim();
 
 /** How every line chart of the console looks unless its page says otherwise. */
 export function defaultLineOptions(): LineOptions {
@@ -19,11 +16,11 @@ export function defaultLineOptions(): LineOptions {
         labels: { usePointStyle: true, boxHeight: 7 },
       },
       tooltip: {
-        backgroundColor: themed('--glass'),
-        borderColor: themed('--hairline-strong'),
+        backgroundColor: cssVariable('--glass'),
+        borderColor: cssVariable('--hairline-strong'),
         borderWidth: 1,
-        titleColor: themed('--text-strong'),
-        bodyColor: themed('--text'),
+        titleColor: cssVariable('--text-strong'),
+        bodyColor: cssVariable('--text'),
         usePointStyle: true,
       },
     },

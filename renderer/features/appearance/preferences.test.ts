@@ -1,10 +1,11 @@
 import { createPinia } from 'pinia';
 import { nextTick } from 'vue';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { usePreferencesStore } from './preferences';
 
 const reads: { resolve: (image: Uint8Array | null) => void; reject: (reason: Error) => void }[] = [];
-vi.stubGlobal('api', {
+stubApi({
   backgroundRead: () => new Promise((resolve, reject) => reads.push({ resolve, reject })),
 });
 

@@ -1,6 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus, { ElSwitch } from 'element-plus';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AiToolEndEvent } from '@bridge/ai';
+import { stubApi } from '@test/stub-api';
 import WebSearchSettingDialog from './WebSearchSettingDialog.vue';
 
 const bridge = {
@@ -9,11 +11,11 @@ const bridge = {
   webSearchGetStatus: vi.fn(),
   credentialSimpleList: vi.fn(),
 };
-let endTool: (event: object) => void = () => {};
+let endTool: (event: AiToolEndEvent) => void = () => {};
 const stopListening = vi.fn();
-vi.stubGlobal('api', {
+stubApi({
   ...bridge,
-  aiChatOnToolEnd: (listener: typeof endTool) => {
+  aiChatOnToolEnd: (listener) => {
     endTool = listener;
     return stopListening;
   },
@@ -77,10 +79,10 @@ test('switching off drops the credential, and nothing closes the dialog before i
 test('a search in the conversation shows how it ended', async () => {
   await open({ enabled: true, credentialId: 3 }, [3]);
   bridge.webSearchGetStatus.mockResolvedValue({ status: 'failed', time: '昨天', error: '额度已用完' });
-  endTool({ name: 'get_skill' });
+  endTool({ name: 'get_skill' } as AiToolEndEvent);
   await flushPromises();
   expect(shown()).not.toContain('最近一次调用');
-  endTool({ name: 'web_search' });
+  endTool({ name: 'web_search' } as AiToolEndEvent);
   await flushPromises();
   expect(shown()).toMatch(/最近一次调用\s*昨天\s*失败\s*额度已用完/);
   dialog.unmount();

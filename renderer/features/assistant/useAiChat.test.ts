@@ -1,5 +1,6 @@
 import { flushPromises } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import type { AiChatEntry } from './entries';
 import { useAiChat } from './useAiChat';
 
@@ -15,7 +16,7 @@ const events = ['Chunk', 'ToolStart', 'ToolEnd', 'Done', 'Cancelled', 'Error'].m
   `aiChatOn${name}`,
   (listener: () => void) => void (listeners[name] = listener),
 ]);
-vi.stubGlobal('api', {
+stubApi({
   ...asked,
   ...Object.fromEntries(events),
   onAskAi: (listener: () => void) => void (listeners.AskAi = listener),

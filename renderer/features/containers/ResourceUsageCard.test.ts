@@ -1,10 +1,11 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import ResourceUsageCard from './ResourceUsageCard.vue';
 
 const transportHttp = vi.fn();
-vi.stubGlobal('api', { transportHttp });
+stubApi({ transportHttp });
 const MB = 1024 ** 2;
 const stats = (data: object) => ({
   status: 200,

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus, { ElSelect } from 'element-plus';
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { toast } from '@/lib/feedback';
 import CredentialPicker from './CredentialPicker.vue';
 
@@ -13,7 +14,7 @@ const credentialSimpleList = vi.fn(async (type: string) => {
   if (!stored[type]) throw new Error('数据库已锁定');
   return stored[type];
 });
-vi.stubGlobal('api', { credentialSimpleList });
+stubApi({ credentialSimpleList });
 const error = vi.spyOn(toast, 'error').mockImplementation(() => {});
 
 async function start(props: InstanceType<typeof CredentialPicker>['$props']) {

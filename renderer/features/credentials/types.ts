@@ -1,12 +1,10 @@
-type Tag = 'primary' | 'success' | 'info' | 'warning' | 'danger';
+import type { TagInfo, TagKind } from '@/lib/tags';
 
-export interface CredentialTypeInfo {
-  label: string;
-  tag: Tag;
+export interface CredentialTypeInfo extends TagInfo {
   /** What the type is called where one is created, and where it is changed, if that differs. */
   optionLabel?: string;
   editLabel?: string;
-  editTag?: Tag;
+  editTag?: TagKind;
 }
 
 /** Every type of credential, in the order in which they are offered. */

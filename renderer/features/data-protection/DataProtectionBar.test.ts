@@ -1,11 +1,12 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import DataProtectionBar from './DataProtectionBar.vue';
 
 const safeStatus = vi.fn();
 const nodeCaExpiry = vi.fn();
-vi.stubGlobal('api', { safeStatus, nodeCaExpiry });
+stubApi({ safeStatus, nodeCaExpiry });
 
 const expiry = (remainingHours: number) => ({
   notAfter: new Date('2046-11-02T09:30:00'),

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { agent } from '@/lib/agent';
 import { startOnlineUpdate } from './onlineUpdate';
 
 const transportHttp = vi.fn();
-vi.stubGlobal('api', { transportHttp });
+stubApi({ transportHttp });
 
 const texts = { unreachable: '请求被控失败', unsupported: '不支持在线更新' };
 const start = () => startOnlineUpdate(agent(5), { cert: '证书', key: 'key', caCert: 'ca' }, texts);

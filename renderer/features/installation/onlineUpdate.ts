@@ -1,7 +1,7 @@
 import { isSuccess, type AgentClient, type AgentReply } from '@/lib/agent';
 import { encodeBase64, type ServerCertificate } from './command';
 
-/** Lets a running server replace itself by its newest version; answers the id of the server's task. */
+/** Lets a running server replace itself by its newest version; returns the id of the server's task. */
 export async function startOnlineUpdate(
   server: AgentClient,
   { cert, key, caCert }: ServerCertificate,

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { useL2Ready } from './useL2Ready';
 
 const l2GetConfig = vi.fn();
 const l2Http = vi.fn();
-vi.stubGlobal('api', { l2GetConfig, l2Http });
+stubApi({ l2GetConfig, l2Http });
 
 test('only an L2 master that is set up and answers 200 is online', async () => {
   const { status, check } = useL2Ready();

@@ -3,7 +3,7 @@ import { l2 } from '@/lib/agent';
 
 export type L2ReadyStatus = 'loading' | 'not-configured' | 'online' | 'offline';
 
-/** Whether the L2 master is set up and answers. Each caller has a status of its own and starts the checks. */
+/** Whether the L2 master is set up and reachable. Each caller has a status of its own and starts the checks. */
 export function useL2Ready() {
   const status = ref<L2ReadyStatus>('loading');
   let newest = 0;

@@ -2,10 +2,11 @@ import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { createPinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import NodeSelector from './NodeSelector.vue';
 
 const nodeTypes = vi.fn();
-vi.stubGlobal('api', { nodeTypes });
+stubApi({ nodeTypes });
 
 const web = { id: 3, type: '1', remark: 'web' };
 const nameless = { id: 12, type: '1', remark: '' };

@@ -1,8 +1,7 @@
 import type { ComponentType } from '@bridge/version';
+import type { TagInfo } from '@/lib/tags';
 
-export interface NodeTypeInfo {
-  label: string;
-  tag: 'primary' | 'success' | 'info' | 'warning';
+export interface NodeTypeInfo extends TagInfo {
   /** The agent's program, as published versions and install scripts call it. */
   program: ComponentType;
   /** Where the agent listens when an address of old names no port. */

@@ -21,7 +21,7 @@ function toNodeOption({ id, type, remark }: NodeBrief): NodeOption {
   };
 }
 
-/** Every registered node, read anew; undefined when the answer is no list. */
+/** Every registered node, read anew; undefined when the result is no list. */
 export async function readNodeOptions(): Promise<NodeOption[] | undefined> {
   const rows = await api.nodeTypes();
   return Array.isArray(rows) ? rows.map(toNodeOption) : undefined;

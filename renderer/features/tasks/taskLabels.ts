@@ -1,3 +1,5 @@
+import type { TagTable } from '@/lib/tags';
+
 const TYPE_LABELS: Record<string, string | undefined> = {
   'image-pull': '镜像拉取',
   'file-compress': '文件压缩',
@@ -30,15 +32,13 @@ const TYPE_LABELS: Record<string, string | undefined> = {
 /** These end with a file in the downloads folder. */
 const DOWNLOADS = ['download', 'download-external', 's3-download', 'sftp-download', 'webdav-download'];
 
-const STATUS_TAGS = {
-  pending: { text: '等待中', type: 'info' },
-  running: { text: '进行中', type: 'success' },
-  completed: { text: '已完成', type: 'success' },
-  failed: { text: '失败', type: 'danger' },
-  cancelled: { text: '已取消', type: 'warning' },
-} as const;
+export const STATUS_TAGS: TagTable = {
+  pending: { label: '等待中', tag: 'info' },
+  running: { label: '进行中', tag: 'success' },
+  completed: { label: '已完成', tag: 'success' },
+  failed: { label: '失败', tag: 'danger' },
+  cancelled: { label: '已取消', tag: 'warning' },
+};
 
 export const typeLabel = (type: string) => TYPE_LABELS[type] ?? (type || '未知任务');
 export const isDownload = (type: string) => DOWNLOADS.includes(type);
-export const statusTag = (status: string) =>
-  STATUS_TAGS[status as keyof typeof STATUS_TAGS] ?? { text: status || '未知', type: 'info' as const };

@@ -1,19 +1,20 @@
 import type { TaskRecord, TaskSummary } from '@bridge/task';
 import { agent, isSuccess, l2, replyBehind, type AgentReply } from '@/lib/agent';
+import { path } from '@/lib/path';
 
 /** Where a task lives: "0" is this desktop, "l2" the L2 master, anything else a node's id. */
 export type TaskTargetId = string;
 export const DESKTOP = '0';
 export const L2_MASTER = 'l2';
 
-/** The tasks of one place, wherever it is; failures carry the operator's text. */
+/** The tasks of one place, wherever it is; error messages are for the operator. */
 export interface TaskClient {
   list: () => Promise<TaskSummary[]>;
   /** Null when the place no longer knows the task. */
   read: (id: string) => Promise<TaskRecord | null>;
   cancel: (id: string) => Promise<void>;
   remove: (id: string) => Promise<void>;
-  /** Removes the finished tasks and answers how many they were. */
+  /** Removes the finished tasks and returns how many they were. */
   clearFinished: () => Promise<number>;
 }
 
@@ -33,18 +34,26 @@ const desktopTasks: TaskClient = {
 
 function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
   const server = target === L2_MASTER ? l2(isSuccess) : agent(target);
-  const pathOf = (id: string) => `/tasks/${encodeURIComponent(id)}`;
+  const pathOf = (id: string) => path`/tasks/${id}`;
 
   return {
     async list() {
-      const tasks = await server.get<unknown>('/tasks', { failed: '获取任务列表失败', terse: true, timeout });
+      const tasks = await server.get<unknown>('/tasks', {
+        failed: '获取任务列表失败',
+        ignoreErrorBody: true,
+        timeout,
+      });
       return Array.isArray(tasks) ? tasks : [];
     },
     async read(id) {
       try {
-        return await server.get<TaskRecord>(pathOf(id), { failed: '获取任务详情失败', terse: true, timeout });
+        return await server.get<TaskRecord>(pathOf(id), {
+          failed: '获取任务详情失败',
+          ignoreErrorBody: true,
+          timeout,
+        });
       } catch (failure) {
-        if (saysGone(failure)) return null;
+        if (isGone(failure)) return null;
         throw failure;
       }
     },
@@ -61,7 +70,7 @@ function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
 }
 
 /** A server that restarted has forgotten its tasks. */
-function saysGone(failure: unknown): boolean {
+function isGone(failure: unknown): boolean {
   const reply = replyBehind(failure);
   return reply?.status === 404 || (reply?.body as AgentReply | null | undefined)?.success === false;
 }

@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { useTaskMonitor } from './useTaskMonitor';
 
 const transportHttp = vi.fn();
 const taskDetail = vi.fn();
-vi.stubGlobal('api', { transportHttp, taskDetail });
+stubApi({ transportHttp, taskDetail });
 
 const monitor = useTaskMonitor();
 const said = (data: object) => ({ status: 200, headers: {}, body: { success: true, data } });

@@ -1,13 +1,13 @@
-import { reactive, ref, shallowRef } from 'vue';
+import { reactive, ref, shallowRef, watch } from 'vue';
 import type { TaskRecord } from '@bridge/task';
-import { DESKTOP, isFinished, L2_MASTER, tasksOf, type TaskTargetId } from './tasks';
 import { usePoll } from '@/composables/usePoll';
+import { DESKTOP, isFinished, L2_MASTER, tasksOf, type TaskTargetId } from './tasks';
 
 const POLL_INTERVAL = 5000;
 const NODE_TIMEOUT = 10_000;
 
 type FollowedTask = Pick<TaskRecord, 'type' | 'progress' | 'message' | 'logs' | 'cancellable'> & {
-  /** Empty until the first answer. */
+  /** Empty until the first reply. */
   status: TaskRecord['status'] | '';
 };
 interface Followed {
@@ -25,6 +25,11 @@ const followed = shallowRef<Followed>();
 const poll = usePoll(read, POLL_INTERVAL, { now: true });
 
 export const useTaskMonitor = () => ({ visible, task, loading, lost, followed, open, close, cancelTask });
+
+/** Runs a function each time the monitor closes while the component lives, usually to reload a list. */
+export function onTaskMonitorClose(listener: () => unknown): void {
+  watch(visible, (shown) => shown || listener());
+}
 
 /** Shows a long operation that has just begun. A server that named no task leaves nothing to show. */
 function open(id: string | null | undefined, target: TaskTargetId | number): void {
@@ -56,18 +61,18 @@ async function cancelTask(which = followed.value): Promise<boolean> {
 }
 
 async function read(): Promise<void> {
-  const asked = followed.value;
-  if (!asked) return;
+  const current = followed.value;
+  if (!current) return;
   try {
-    const record = await serverOf(asked).read(asked.id);
-    if (asked !== followed.value) return;
+    const record = await serverOf(current).read(current.id);
+    if (current !== followed.value) return;
     lost.value = !record;
     if (record) Object.assign(task, shapeOf(record));
     if (lost.value || isFinished(task.status)) poll.stop();
   } catch {
-    // An unreachable server may answer the next time.
+    // An unreachable server may reply the next time.
   }
-  if (asked === followed.value) loading.value = false;
+  if (current === followed.value) loading.value = false;
 }
 
 const serverOf = ({ target }: Followed) =>

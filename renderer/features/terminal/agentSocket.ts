@@ -6,7 +6,7 @@ type Created = Extract<TransportWsEvent, { event: 'created' }>;
 interface Talk {
   nodeId: number;
   subpath: string;
-  /** May answer a promise, which makes the node wait with more. None once the page has closed its side. */
+  /** May return a promise, which makes the node wait with more. None once the page has closed its side. */
   hear?: (event: SocketEvent) => unknown;
   connId?: number;
 }

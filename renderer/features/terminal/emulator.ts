@@ -1,7 +1,7 @@
 import '@xterm/xterm/css/xterm.css';
 import { FitAddon } from '@xterm/addon-fit';
 import { Terminal } from '@xterm/xterm';
-import { themed } from '@/components/charts/lineOptions';
+import { cssVariable } from '@/lib/cssVariable';
 
 export interface TerminalSize {
   rows: number;
@@ -10,7 +10,7 @@ export interface TerminalSize {
 
 export interface EmulatorOptions extends Partial<TerminalSize> {
   onInput: (text: string) => void;
-  /** Hears the size that fits the place, first and whenever it changes. */
+  /** Called with the size that fits the place, first and whenever it changes. */
   onResize?: (size: TerminalSize) => void;
 }
 
@@ -47,13 +47,13 @@ export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize
     cols,
     convertEol: true,
     cursorBlink: true,
-    fontFamily: themed('--mono'),
+    fontFamily: cssVariable('--mono'),
     fontSize: 13,
     minimumContrastRatio: 4.5,
     theme: {
-      background: themed('--glass-solid'),
-      foreground: themed('--text'),
-      cursor: themed('--ice'),
+      background: cssVariable('--glass-solid'),
+      foreground: cssVariable('--text'),
+      cursor: cssVariable('--ice'),
     },
   });
   const fitting = new FitAddon();

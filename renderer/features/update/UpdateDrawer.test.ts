@@ -1,11 +1,12 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { appVersion } from '@/lib/version';
 import UpdateDrawer from './UpdateDrawer.vue';
 
 const versionCheck = vi.fn();
-vi.stubGlobal('api', { versionCheck });
+stubApi({ versionCheck });
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }));
 
 const published = (version: string, build_date_formatted = '') => ({ version, build_date_formatted });

@@ -1,22 +1,20 @@
 import type { LogEntry } from '@bridge/logger';
+import { tagOf, type TagTable } from '@/lib/tags';
 import { localDateTime } from '@/lib/times';
 
-const TYPE_TAGS = {
-  info: { text: '信息', type: 'info' },
-  error: { text: '错误', type: 'danger' },
-  warning: { text: '警告', type: 'warning' },
-  debug: { text: '调试', type: 'info' },
-} as const;
-
-export const typeTag = (type: string) =>
-  TYPE_TAGS[type as keyof typeof TYPE_TAGS] ?? { text: type, type: 'info' as const };
+export const TYPE_TAGS: TagTable = {
+  info: { label: '信息', tag: 'info' },
+  error: { label: '错误', tag: 'danger' },
+  warning: { label: '警告', tag: 'warning' },
+  debug: { label: '调试', tag: 'info' },
+};
 
 /** A whole entry, as its dialog shows it. */
 export const entryText = (entry: LogEntry, dayLabel: string): string =>
   [
     `日期: ${dayLabel}`,
     `ID: ${entry.id}`,
-    `类型: ${typeTag(entry.type).text}`,
+    `类型: ${tagOf(TYPE_TAGS, entry.type).label}`,
     `标题: ${entry.title}`,
     `时间: ${localDateTime(entry.timestamp)}`,
     '-'.repeat(40),

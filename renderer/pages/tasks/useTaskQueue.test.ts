@@ -1,13 +1,16 @@
 import { flushPromises } from '@vue/test-utils';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { effectScope, ref } from 'vue';
+import type { TaskRecord, TaskStatus } from '@bridge/task';
 import { useTaskQueue } from './useTaskQueue';
 
 test('a task that was seen to end stays ended while another is looked at', async () => {
-  const listed = (id: string, status: string, createdAt: string) => ({ id, status, createdAt });
-  vi.stubGlobal('api', {
+  const listed = (id: string, status: TaskStatus, createdAt: string) =>
+    ({ id, status, createdAt }) as TaskRecord;
+  stubApi({
     taskList: async () => [listed('old', 'completed', '2026-12-01'), listed('new', 'running', '2026-12-02')],
-    taskDetail: async (id: string) => ({ id, status: 'completed' }),
+    taskDetail: async (id) => ({ id, status: 'completed' }) as TaskRecord,
   });
   const scope = effectScope();
   const { tasks, selected, select, following } = scope.run(() => useTaskQueue(ref('0')))!;

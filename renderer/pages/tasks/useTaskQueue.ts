@@ -2,8 +2,8 @@ import { computed, reactive, shallowRef, watch, type Ref } from 'vue';
 import type { TaskSummary } from '@bridge/task';
 import { usePoll } from '@/composables/usePoll';
 import { useRemote } from '@/composables/useRemote';
-import { toast } from '@/lib/feedback';
 import { isFinished, tasksOf, type TaskTargetId } from '@/features/tasks/tasks';
+import { toast } from '@/lib/feedback';
 
 const TIMEOUT = 15_000;
 const REFRESH_INTERVAL = 10_000;

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia';
 import { computed, ref } from 'vue';
 import type { BrowserDownloadRecord } from '@bridge/window';
+import { formatSize } from '@/lib/size';
 
 export const isActive = ({ state }: BrowserDownloadRecord) => state === 'progressing' || state === 'paused';
 
@@ -17,12 +18,7 @@ export const useBrowserDownloadStore = defineStore('browserDownload', () => {
   return { downloads, hasActive, setList, clear };
 });
 
-export function sizeText(bytes?: number): string {
-  if (!bytes || bytes < 0) return '0 B';
-  const units = ['B', 'KB', 'MB', 'GB'];
-  const unit = Math.min(units.length - 1, Math.floor(Math.log2(bytes) / 10));
-  return `${(bytes / 1024 ** unit).toFixed(unit < 2 ? 0 : 2)} ${units[unit]}`;
-}
+export const sizeText = (bytes?: number) => formatSize(bytes, { decimals: { MB: 2, GB: 2 }, largest: 'GB' });
 
 export const percentage = ({ received, total }: BrowserDownloadRecord) =>
   total > 0 ? Math.min(100, Math.round((received / total) * 100)) : 0;

@@ -1,9 +1,10 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { useBrowserTabStore } from './tabs';
 
 const act = vi.fn();
-vi.stubGlobal('api', { browserTabAction: act });
+stubApi({ browserTabAction: act });
 
 const news = (wcId: number, url: string, title = '') => ({
   wcId,

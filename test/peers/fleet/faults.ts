@@ -1,17 +1,52 @@
+import { EventEmitter, once } from 'node:events';
 import type { ServerResponse } from 'node:http';
+import { setTimeout as wait } from 'node:timers/promises';
 
 /** What goes wrong on a path and below it. */
 export interface Fault {
-  /** Milliseconds before anything is answered. */
+  /** Milliseconds before the reply. */
   delay?: number;
+  /** Set by `hold`. */
+  gate?: Gate;
   /** Refuses with this message. */
   refuse?: string;
   /** The status of a refusal. */
   status?: number;
   /** Ends the connection in the middle of the reply. */
   cut?: boolean;
-  /** Answers like an agent of old that does not know the path. */
+  /** Replies like an old agent that does not know the path. */
   missing?: boolean;
+}
+
+/** Keeps requests waiting until a test lets them through. */
+function createGate() {
+  const events = new EventEmitter().setMaxListeners(0);
+  const reached = once(events, 'reached');
+  const opened = once(events, 'opened');
+  const replies: Promise<void>[] = [];
+  return {
+    /** Resolves when the first request waits. */
+    reached,
+    pass(reply: () => Promise<void>): Promise<void> {
+      const passed = opened.then(reply);
+      replies.push(passed);
+      events.emit('reached');
+      return passed;
+    },
+    /** Waits for a request if none has come yet, and resolves when every held reply has been sent. */
+    async release(): Promise<void> {
+      await reached;
+      events.emit('opened');
+      await Promise.allSettled(replies);
+    },
+  };
+}
+type Gate = ReturnType<typeof createGate>;
+
+/** Sends a reply as late as the fault wants it. */
+export async function inDueTime({ delay, gate }: Fault, reply: () => Promise<void>): Promise<void> {
+  if (delay) await wait(delay);
+  return gate ? gate.pass(reply) : reply();
 }
 
 export function keepFaults() {
@@ -21,6 +56,15 @@ export function keepFaults() {
     set(path: string, fault?: Fault): void {
       if (fault) faults.set(path, fault);
       else faults.delete(path);
+    },
+    /**
+     * Holds the replies of a path until `release`, for tests of late replies; `app.settled()` then waits for the page.
+     * After `clear`, new requests pass while those that are held stay so.
+     */
+    hold(path: string, fault: Fault = {}): Pick<Gate, 'reached' | 'release'> {
+      const gate = createGate();
+      faults.set(path, { ...fault, gate });
+      return gate;
     },
     clear: () => faults.clear(),
     of(path: string): Fault {

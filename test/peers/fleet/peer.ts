@@ -6,14 +6,13 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { setTimeout as wait } from 'node:timers/promises';
 import { WebSocketServer } from 'ws';
 import { FAMILIES } from './families';
-import { cutInTheMiddle, keepFaults } from './faults';
+import { cutInTheMiddle, inDueTime, keepFaults } from './faults';
 import { keepRoutes, Refusal, type Answer, type Talk } from './routes';
 import { keepTasks } from './tasks';
 
-/** As "node:getCert" and "l2:getCert" answer it. */
+/** As "node:getCert" and "l2:getCert" return it. */
 export type PeerCertificate = { caCert: string } & (
   { nodeCert: string; nodeKey: string } | { serverCert: string; serverKey: string }
 );
@@ -58,7 +57,7 @@ export async function startPeer(
   const faults = keepFaults();
   const tasks = keepTasks();
   const root = mkdtempSync(join(tmpdir(), `kivoran-${kind}-`));
-  /** What the console has asked for, oldest first. */
+  /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
   for (const family of FAMILIES[kind]) family({ answer: answers.add, talk: talks.add, tasks, root });
 
@@ -69,13 +68,14 @@ export async function startPeer(
     const body = isJson(request) ? JSON.parse((await text(request)) || 'null') : undefined;
     calls.push({ method, path: url, headers, body });
 
-    if (fault.delay) await wait(fault.delay);
-    if (fault.refuse !== undefined) throw new Refusal(fault.refuse, fault.status);
-    if (fault.cut) cutInTheMiddle(response);
-    const route = fault.missing ? undefined : answers.find(`${method} ${pathname}`);
-    if (!route) return send(response, 404, 'text/plain; charset=utf-8', '404 page not found\n');
-    const answer = await route.does({ params: route.params, query, body, request, response });
-    if (!response.headersSent) sendJson(response, 200, answer);
+    await inDueTime(fault, async () => {
+      if (fault.refuse !== undefined) throw new Refusal(fault.refuse, fault.status);
+      if (fault.cut) cutInTheMiddle(response);
+      const route = fault.missing ? undefined : answers.find(`${method} ${pathname}`);
+      if (!route) return send(response, 404, 'text/plain; charset=utf-8', '404 page not found\n');
+      const answer = await route.does({ params: route.params, query, body, request, response });
+      if (!response.headersSent) sendJson(response, 200, answer);
+    });
   }
 
   server.on('request', (request, response) => {
@@ -89,14 +89,17 @@ export async function startPeer(
   server.on('upgrade', async (request, socket, head) => {
     const { pathname, searchParams: query } = new URL(request.url ?? '', 'https://peer');
     const fault = faults.of(pathname);
-    if (fault.delay) await wait(fault.delay);
-    const route = talks.find(pathname);
-    const refuse = (status: string) => socket.end(`HTTP/1.1 ${status}\r\nconnection: close\r\n\r\n`);
-    if (!route || fault.missing) return refuse('404 Not Found');
-    if (fault.refuse !== undefined) return refuse('403 Forbidden');
-    sockets.handleUpgrade(request, socket, head, (webSocket) => {
-      route.does(webSocket, { params: route.params, query, request });
-      if (fault.cut) socket.destroy();
+    // A console that gives up while the reply is held resets the connection.
+    socket.on('error', () => {});
+    await inDueTime(fault, async () => {
+      const route = talks.find(pathname);
+      const refuse = (status: string) => void socket.end(`HTTP/1.1 ${status}\r\nconnection: close\r\n\r\n`);
+      if (!route || fault.missing) return refuse('404 Not Found');
+      if (fault.refuse !== undefined) return refuse('403 Forbidden');
+      sockets.handleUpgrade(request, socket, head, (webSocket) => {
+        route.does(webSocket, { params: route.params, query, request });
+        if (fault.cut) socket.destroy();
+      });
     });
   });
 

@@ -46,7 +46,7 @@ export function keepTasks() {
     all: () => [...tasks.values()],
     get: (id: string) => tasks.get(id),
     remove: (id: string) => tasks.delete(id),
-    /** Starts one and answers its id. */
+    /** Starts one and returns its id. */
     start(type: string, plan: TaskPlan = {}): string {
       const task: PeerTask = {
         id: randomUUID(),

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import type { CredentialSummary } from '@bridge/credential';
 import CredentialPage from './CredentialPage.vue';
 
@@ -16,7 +17,7 @@ const many = Array.from({ length: 41 }, (_, index) => credential(index + 1, `主
 
 const credentialList = vi.fn<() => Promise<CredentialSummary[]>>();
 const credentialUpdate = vi.fn();
-vi.stubGlobal('api', { credentialList, credentialUpdate });
+stubApi({ credentialList, credentialUpdate });
 beforeEach(() => credentialList.mockReset());
 afterEach(() => void (document.body.innerHTML = ''));
 

@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { useLiveData } from './useLiveData';
 
 const transportHttp = vi.fn();
-vi.stubGlobal('api', { transportHttp });
+stubApi({ transportHttp });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 

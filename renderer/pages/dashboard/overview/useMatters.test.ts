@@ -1,10 +1,11 @@
 import { flushPromises } from '@vue/test-utils';
 import { expect, test, vi } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { useMatters } from './useMatters';
 
 const mattersList = vi.fn();
 const mattersSave = vi.fn();
-vi.stubGlobal('api', { mattersList, mattersSave });
+stubApi({ mattersList, mattersSave });
 
 const matter = (title: string) => ({ title, time: 1, isUrgent: false });
 const stored = (...titles: string[]) => ({ success: true, data: titles.map(matter), etag: titles.join() });

@@ -5,11 +5,7 @@ import { toast } from '@/lib/feedback';
 
 /** The operator's reminders. They are written as a whole, and only by someone who knows what is there. */
 export function useMatters() {
-  const list = useRemote(
-    () => 'all',
-    () => api.mattersList(),
-    { onFailure: toast.error },
-  );
+  const list = useRemote(api.mattersList, { onFailure: toast.error });
 
   /** Saves what `change` makes of the items; false, and a toast, when it could not. */
   async function saveAll(change: (items: MatterItem[]) => MatterItem[]): Promise<boolean> {

@@ -1,6 +1,6 @@
-import { themed } from '@/components/charts/lineOptions';
+import { cssVariable } from '@/lib/cssVariable';
 import { hourMinute } from '@/lib/times';
-import type { MonitorPoint, MonitorReply } from './monitor';
+import type { MonitorPoint, MonitorReply } from './api';
 
 type Figure = Exclude<keyof MonitorPoint, 'timestamp'>;
 
@@ -17,8 +17,8 @@ const CHARTS: { title: string; series: [label: string, figure: Figure, color: st
   { title: '磁盘 占用率 (%)', series: [['磁盘 占用', 'disk_usage', '--ice']] },
 ];
 
-function lineStyle(word: string) {
-  const color = themed(word);
+function lineStyle(variable: string) {
+  const color = cssVariable(variable);
   return {
     borderColor: color,
     pointBackgroundColor: color,

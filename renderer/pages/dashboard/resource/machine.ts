@@ -1,20 +1,12 @@
-import type { MonitorReply } from './monitor';
+import { formatSize } from '@/lib/size';
+import type { MonitorReply } from './api';
 
-const in1024 = (size: number, decimals: number) => (size / 1024).toFixed(decimals);
+export const formatTraffic = (megabytes?: number) => formatSize(megabytes, { from: 'MB', decimals: 2 });
 
-export function formatTraffic(megabytes = 0): string {
-  if (!megabytes) return '0 MB';
-  if (megabytes < 1024) return `${megabytes.toFixed(2)} MB`;
-  const gigabytes = megabytes / 1024;
-  return gigabytes < 1024 ? `${gigabytes.toFixed(2)} GB` : `${in1024(gigabytes, 2)} TB`;
-}
+export const formatMemory = (megabytes = 0) => `${(megabytes / 1024).toFixed(2)} GB`;
 
-export const formatMemory = (megabytes = 0) => `${in1024(megabytes, 2)} GB`;
-
-export function formatStorage(megabytes = 0): string {
-  if (!megabytes) return '0 GB';
-  return megabytes < 1024 ? `${megabytes} MB` : `${in1024(megabytes, 1)} GB`;
-}
+export const formatStorage = (megabytes?: number) =>
+  formatSize(megabytes, { from: 'MB', largest: 'GB', decimals: { GB: 1 }, zero: '0 GB' });
 
 /** The node's hardware and its traffic of this month, as texts. */
 export const UNKNOWN_MACHINE = {

@@ -1,5 +1,5 @@
+import type { MonitorSummary, PercentSummary, Period, SpeedSummary } from './api';
 import type { Machine } from './machine';
-import type { MonitorSummary, PercentSummary, Period, SpeedSummary } from './monitor';
 
 export const hourText = (hour: number) => `${String(hour).padStart(2, '0')} 时`;
 

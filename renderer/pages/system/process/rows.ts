@@ -15,18 +15,6 @@ export interface Sort {
   order: 'ascending' | 'descending';
 }
 
-export function filterProcesses(processes: ProcessRecord[], search: string): ProcessRecord[] {
-  const wanted = search.trim().toLowerCase();
-  if (!wanted) return processes;
-  return processes.filter(({ name, pid, cmd }) =>
-    [name, pid, cmd].some((value) =>
-      String(value ?? '')
-        .toLowerCase()
-        .includes(wanted),
-    ),
-  );
-}
-
 const numberOf = (value: unknown) => Number(value) || 0;
 
 /** Names go by character codes: upper case comes first. */

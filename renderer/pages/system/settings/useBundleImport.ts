@@ -1,5 +1,5 @@
 import { useAction } from '@/composables/useAction';
-import { asked, confirmed, toast } from '@/lib/feedback';
+import { confirmed, promptText, toast } from '@/lib/feedback';
 
 /** Makes this desktop a replica with a file that its primary has exported. */
 export function useBundleImport() {
@@ -18,7 +18,7 @@ export function useBundleImport() {
   }, '导入失败');
 
   async function startImport() {
-    const password = await asked('输入主端导出协同文件时设置的口令。', {
+    const password = await promptText('输入主端导出协同文件时设置的口令。', {
       title: '导入协同文件',
       placeholder: '导出口令',
       secret: true,

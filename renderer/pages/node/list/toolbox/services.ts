@@ -7,7 +7,7 @@ export interface Service {
   restart: string;
   hint?: string;
   /** When its state cannot be read. */
-  unread: string;
+  readFailedText: string;
 }
 
 export interface ServiceState {
@@ -20,7 +20,7 @@ export interface NodeKind {
   /** What runs the operator's containers or machines, and the node's agent. */
   services: [runtime: Service, agent: Service];
   /** What cannot be read is told by toast, too. */
-  loud: boolean;
+  toastOnFailure: boolean;
 }
 
 export const DOCKER_NODE: NodeKind = {
@@ -30,17 +30,17 @@ export const DOCKER_NODE: NodeKind = {
       title: 'Docker 服务',
       label: 'Docker',
       restart: '重启 Docker',
-      unread: '获取 Docker 服务状态失败',
+      readFailedText: '获取 Docker 服务状态失败',
     },
     {
       name: 'kvr',
       title: '被控服务 (kvr)',
       label: '被控服务',
       restart: '重启被控',
-      unread: '获取被控服务状态失败',
+      readFailedText: '获取被控服务状态失败',
     },
   ],
-  loud: true,
+  toastOnFailure: true,
 };
 
 export const INCUS_NODE: NodeKind = {
@@ -51,15 +51,15 @@ export const INCUS_NODE: NodeKind = {
       label: '虚拟化服务',
       restart: '重启 Incus',
       hint: 'Incus 为 socket 激活：显示"已停止"但服务可正常响应属正常现象；重启不影响运行中的实例',
-      unread: '获取虚拟化服务状态失败',
+      readFailedText: '获取虚拟化服务状态失败',
     },
     {
       name: 'kvr-vm',
       title: '被控服务 (kvr-vm)',
       label: '被控服务',
       restart: '重启被控',
-      unread: '获取被控服务状态失败',
+      readFailedText: '获取被控服务状态失败',
     },
   ],
-  loud: false,
+  toastOnFailure: false,
 };

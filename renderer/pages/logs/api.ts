@@ -10,7 +10,7 @@ export async function readLog(source: string, dayOffset: number): Promise<LogEnt
       ? await api.loggerList(dayOffset)
       : await (source === 'l2' ? l2(isSuccess) : agent(source)).get(`/log/list?d=${dayOffset}`, {
           failed: '获取日志失败',
-          terse: true,
+          ignoreErrorBody: true,
           timeout: 15_000,
         });
   return Array.isArray(entries) ? entries : [];

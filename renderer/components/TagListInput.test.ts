@@ -1,0 +1,26 @@
+import { mount } from '@vue/test-utils';
+import ElementPlus from 'element-plus';
+import { expect, test } from 'vitest';
+import TagListInput from './TagListInput.vue';
+
+test('adds a new, normalised entry, but not on the Enter that ends a composition', async () => {
+  const list = mount(TagListInput, {
+    props: { modelValue: ['a.test'], placeholder: '域名', normalize: (text: string) => text.toLowerCase() },
+    global: { plugins: [ElementPlus] },
+  });
+  const type = async (text: string) => {
+    await list.find('.el-button').trigger('click');
+    await list.find('input').setValue(text);
+  };
+
+  for (const text of [' A.test ', ' ']) {
+    await type(text);
+    await list.find('input').trigger('blur');
+  }
+  await type('B.test');
+  await list.find('input').trigger('keydown', { key: 'Enter', isComposing: true });
+  expect(list.emitted('update:modelValue')).toBeUndefined();
+
+  await list.find('input').trigger('keydown', { key: 'Enter' });
+  expect(list.emitted('update:modelValue')).toEqual([[['a.test', 'b.test']]]);
+});

@@ -1,0 +1,44 @@
+import { flushPromises } from '@vue/test-utils';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { confirmed, toast } from '@/lib/feedback';
+import { useAction } from './useAction';
+
+vi.mock('@/lib/feedback');
+beforeEach(() => void vi.resetAllMocks());
+
+test('asks once, and neither works nor reloads after a refusal or reports success after a failure', async () => {
+  const work = vi.fn(async (name: string) => name.length);
+  const reload = vi.fn();
+  const removal = useAction(work, {
+    failed: '删除失败',
+    confirm: (name) => ({ text: `删除 ${name}？` }),
+    success: (length, name) => `${name} ${length}`,
+    reload,
+  });
+
+  vi.mocked(confirmed).mockResolvedValueOnce(false).mockResolvedValue(true);
+  await Promise.all([removal.run('web'), removal.run('web')]);
+  expect(confirmed).toHaveBeenCalledOnce();
+  expect(work).not.toHaveBeenCalled();
+
+  const failure = new Error('磁盘只读');
+  work.mockRejectedValueOnce(failure);
+  await removal.run('web');
+  expect(toast.failure).toHaveBeenCalledWith(failure, '删除失败');
+
+  await removal.run('web');
+  expect(toast.success).toHaveBeenCalledExactlyOnceWith('web 3');
+  expect(reload).toHaveBeenCalledOnce();
+});
+
+test('rows are busy each by itself', async () => {
+  const finish = new Map<string, () => void>();
+  const work = vi.fn((row: string) => new Promise<void>((resolve) => finish.set(row, resolve)));
+  const start = useAction(work, { failed: '启动失败', key: (row) => row });
+  for (const row of ['a', 'b', 'a']) void start.run(row);
+  expect(work.mock.calls).toEqual([['a'], ['b']]);
+
+  finish.get('a')!();
+  await flushPromises();
+  expect([start.isRunning('a'), start.isRunning('b'), start.running]).toEqual([false, true, true]);
+});
