@@ -1,4 +1,5 @@
 /** Written by the build. */
 declare module 'virtual:license-packages' {
-  export const licensePackages: import('../../../scripts/license-packages').LicensePackage[];
+  export type LicensePackage = import('../../../scripts/license-packages').LicensePackage;
+  export const licensePackages: LicensePackage[];
 }
