@@ -62,7 +62,7 @@ export type RequestName = Named<RequestChannel>;
 export type MessageName = Named<MessageChannel>;
 export type EventName = Named<EventChannel>;
 
-/** The function type behind a channel: what a request or message takes and answers, or what a listener is given. */
+/** The function type behind a channel: what a request or message takes and returns, or what a listener is given. */
 export type SignatureOf<C extends ChannelName> = NonNullable<Channels[C]['signature']>;
 
 export const channelNames = Object.keys(channels) as ChannelName[];

@@ -11,7 +11,7 @@ function listen(channel: string, callback: (...payload: unknown[]) => void): () 
   return () => void ipcRenderer.removeListener(channel, listener);
 }
 
-/** What a source writes faster than the page takes it. The main process hears when all listeners are done. */
+/** What a source writes faster than the page takes it. The main process is notified when all listeners are done. */
 ipcRenderer.on('flow', async (event, taken: string, size: number, channel: string, payloads: unknown[][]) => {
   const listeners = ipcRenderer.listeners(channel);
   async function hear(listener: (typeof listeners)[number], payload: unknown[]) {

@@ -42,7 +42,7 @@ export interface SshTaskParams {
   privateKey?: string;
 }
 
-/** Told to the window that started a transfer. */
+/** Sent to the window that started a transfer. */
 export interface TaskProgressEvent {
   taskId: string;
   progress: number;

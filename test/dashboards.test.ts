@@ -111,6 +111,8 @@ test('the history of one node never stands under the name of another', async () 
   await visit('/dashboard/resource?nodeId=1');
   await page.getByText('/data').waitFor();
   await page.getByText('AMD EPYC').waitFor();
+  // The tab keeps the node for the next look at it.
+  expect(page.url()).toContain('?nodeId=1');
   expect(await app.button('AI 分析').isEnabled()).toBe(true);
 
   shop.faults.set('/monitor', { refuse: '监控数据库正在维护' });

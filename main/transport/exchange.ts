@@ -43,7 +43,7 @@ function hostAndPort(address: string) {
 
 const wasClosed = (error: NodeJS.ErrnoException) => error.code === 'ECONNRESET' || error.code === 'EPIPE';
 
-/** One request with mutual TLS. Answers the reply as soon as its head is there, whatever its status. */
+/** One request with mutual TLS. Returns the reply as soon as its head is there, whatever its status. */
 export function exchange(
   peer: Peer,
   { method, path, headers, body, idleLimit = 0, signal }: Outgoing,
@@ -70,7 +70,7 @@ export function exchange(
     request.on('socket', (socket) => socket.setTimeout(idleLimit));
     request.on('response', (head) => {
       reply = head;
-      // Who answers before it has read everything wants no more.
+      // A server that replies before it has read everything wants no more.
       head.on('end', () => request.writableFinished || request.destroy());
       resolve(head);
     });

@@ -15,7 +15,7 @@ const REASONS: [pattern: RegExp, reason: string][] = [
 const UNTRUSTED = /SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATURE_FAILURE$/;
 
 /**
- * Why a connection failed, in the operator's language and with the system's own words. Whom the certificate should
+ * Why a connection failed, in the operator's language and with the system's own message. Whom the certificate should
  * come from depends on the peer.
  */
 export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {

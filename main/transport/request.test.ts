@@ -69,7 +69,7 @@ test('answers every status; only JSON becomes a value', async () => {
 
 test('fails when the connection is cut in the middle, or stays idle too long', async () => {
   node.faults.set('/log/list', { cut: true });
-  node.faults.set('/tasks', { delay: 1000 });
+  node.faults.hold('/tasks');
   await expect(forwardRequest(1, { path: '/log/list?d=0' })).rejects.toThrow(/^请求节点 1 失败: 连接中断/);
   await expect(forwardRequest(1, { path: '/tasks', timeout: 50 })).rejects.toThrow('请求节点 1 超时');
   node.faults.clear();

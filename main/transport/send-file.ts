@@ -17,7 +17,7 @@ export interface FileToSend {
   localPath: string;
   size: number;
   signal?: AbortSignal;
-  /** Told ten times a second at most, and always when all is read. */
+  /** Reported ten times a second at most, and always when all is read. */
   onSent?: (bytes: number) => void;
 }
 
@@ -40,7 +40,7 @@ async function* readExactly({ localPath, size, onSent }: FileToSend) {
   if (sent < size) throw new FileReadError('文件在上传期间变短了');
 }
 
-/** Sends a file of this computer as the body of one request and answers the reply's text. */
+/** Sends a file of this computer as the body of one request and returns the reply's text. */
 export async function sendFile(peer: Peer, file: FileToSend): Promise<{ status: number; text: string }> {
   const { method, path, type, size, signal } = file;
   const reply = await exchange(peer, {

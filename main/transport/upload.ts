@@ -18,7 +18,7 @@ function parseReply(text: string): Record<string, unknown> {
   }
 }
 
-/** Puts a file of this computer into a folder of the node and answers what its agent says. */
+/** Puts a file of this computer into a folder of the node and returns its agent's reply. */
 export async function uploadFile(
   nodeId: number,
   { localPath, path = '/', name, signal, onProgress }: UploadOptions,

@@ -11,7 +11,7 @@ const MAX_SELECTION = 20_000;
 
 /** A question under way. */
 interface Turn {
-  /** Empty until the main process has told it. */
+  /** Empty until the main process has sent it. */
   id: string;
   /** Events that came before the id; they are looked at when it is known. */
   early: (() => void)[];

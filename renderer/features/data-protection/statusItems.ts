@@ -20,7 +20,7 @@ const certItem = ({ isExpired }: AuthorityExpiry) =>
     ? { ...CERT, tone: 'bad', text: 'mTLS 证书已过期，通信可能受影响 (•́へ•́)' }
     : { ...CERT, tone: 'ok', text: 'mTLS 安全通信证书正常 (´▽`ʃ♡ƪ)' };
 
-/** What the banner tells in turn. */
+/** The notices that the banner shows in turn. */
 export const statusItems = (encryption: Encryption, authority: AuthorityExpiry | undefined) =>
   encryption === false || !authority
     ? [cryptoItem(encryption)]

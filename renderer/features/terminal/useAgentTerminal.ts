@@ -8,7 +8,7 @@ const PATIENCE = 30_000;
 export interface AgentTerminalOptions extends TerminalSize {
   nodeId: number;
   subpath: string;
-  /** The type of the message that tells the node a new size; it hears none without. */
+  /** The type of the message that sends the node a new size; without it none is sent. */
   resizeType?: string;
   /** Text for a failure that brings none. */
   failed: string;
