@@ -23,7 +23,7 @@ const LAYERS = {
     'sync',
   ],
   renderer: ['img', 'lib', 'composables', 'components', 'features', 'pages'],
-  'renderer/features': ['l2', 'nodes', 'tasks', 'credentials', 'ssh-task'],
+  'renderer/features': ['l2', 'nodes', 'tasks', 'credentials', 'ssh-task', 'terminal', 'containers'],
 };
 
 /** Areas that are one page themselves; in the others every folder is a page. */

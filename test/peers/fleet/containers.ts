@@ -1,15 +1,114 @@
-import { good, type Family } from './routes';
+import { mkdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ContainerSettings, PeerContainer } from './container-engine';
+import { good, Refusal, type Family } from './routes';
 
-export const containers: Family = ({ answer }) => {
-  answer('GET /containers/:name/stats', () => {
-    const memUsage = Math.round((300 + Math.random() * 100) * 2 ** 20);
-    const memLimit = 2 ** 30;
+const VALID_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_.-]{2,63}$/;
+const FIRST_CHOSEN_PORT = 32768;
+
+const addressOf = ({ running, ip, settings }: PeerContainer) =>
+  running && !['host', 'none'].includes(settings.networkMode) ? ip : '';
+
+const portTexts = ({ ports }: ContainerSettings) =>
+  Object.entries(ports).flatMap(([port, bindings], index) => {
+    const target = port.includes('/') ? port : `${port}/tcp`;
+    if (!bindings.length) return [target];
+    return bindings.map(
+      ({ hostIp, hostPort }) => `${hostIp}:${hostPort || FIRST_CHOSEN_PORT + index}->${target}`,
+    );
+  });
+
+function listEntry(container: PeerContainer) {
+  const { settings, running, created } = container;
+  const { name, image, labels } = settings;
+  const address = addressOf(container);
+  return {
+    name,
+    image,
+    state: running ? 'running' : 'exited',
+    status: running ? 'Up 2 hours' : 'Exited (0)',
+    ips: address ? { [settings.network || 'bridge']: address } : {},
+    ports: running ? portTexts(settings) : [],
+    mounts: settings.volumes.map((destination) => ({
+      source: `/data/www/${name}${settings.rootMount ? '' : destination}`,
+      destination,
+      mode: 'rw',
+    })),
+    command: settings.cmd.join(' '),
+    created,
+    managedBy: labels['managed-by'] ?? '',
+    labels,
+  };
+}
+
+/** A node starts without containers; a test adds its own with `containers.run`. */
+export const containerRoutes: Family = ({ answer, containers, tasks, root }) => {
+  const dataFolder = (name: string) => join(root, name);
+
+  answer('GET /containers', () => good({ containers: containers.all().map(listEntry) }));
+
+  answer('GET /containers/:name/inspect', ({ params }) => {
+    const container = containers.get(params.name);
+    const { settings } = container;
+    return good({ ...settings, user: settings.runAsRoot ? '0:0' : '', containerIp: addressOf(container) });
+  });
+
+  answer('POST /containers/create', ({ body }) => {
+    const { name, image, update, restartPolicy } = body;
+    if (!VALID_NAME.test(name)) throw new Refusal('容器名称只能包含字母、数字和 . _ -，长度 3 到 64', 400);
+    if (!image) throw new Refusal('镜像不能为空', 400);
+    if (update) containers.get(name);
+    else if (containers.has(name)) throw new Refusal(`容器已存在: ${name}`, 409);
+
+    const isPolicyInvalid = restartPolicy?.maximumRetryCount > 0 && restartPolicy.name !== 'on-failure';
+    const taskId = tasks.start(update ? 'container-update' : 'container-create', {
+      name: `${update ? '更新' : '创建'}容器 ${name}`,
+      milliseconds: 1500,
+      fails: isPolicyInvalid ? "maximum retry count can only be used with 'on-failure'" : undefined,
+      done() {
+        if (containers.run(body).settings.volumes.length) mkdirSync(dataFolder(name), { recursive: true });
+      },
+    });
+    return good({ taskId });
+  });
+
+  for (const verb of ['start', 'stop']) {
+    answer(`POST /containers/:name/${verb}`, ({ params }) => {
+      containers.setRunning(containers.get(params.name), verb === 'start');
+      return good();
+    });
+  }
+
+  answer('DELETE /containers/:name', ({ params, query }) => {
+    const { running, settings } = containers.get(params.name);
+    if (running) throw new Refusal('容器正在运行，无法删除', 409);
+    containers.remove(settings.name);
+    if (query.get('purgeData') === 'true')
+      rmSync(dataFolder(settings.name), { recursive: true, force: true });
+    return good();
+  });
+
+  answer('GET /containers/:name/logs', ({ params }) => good({ logs: containers.get(params.name).log }));
+  answer('GET /containers/:name/logs/raw', ({ params, response }) => {
+    const { log } = containers.get(params.name);
+    response.writeHead(200, { 'content-type': 'text/plain', 'content-length': Buffer.byteLength(log) });
+    response.end(log);
+  });
+  answer('DELETE /containers/:name/logs', ({ params }) => {
+    containers.get(params.name).log = '';
+    return good();
+  });
+
+  answer('GET /containers/:name/stats', ({ params }) => {
+    const { running, settings } = containers.get(params.name);
+    const memLimit = settings.memory || 2 ** 30;
+    const memPercent = running ? 30 + Math.random() * 10 : 0;
     return good({
-      running: true,
-      cpuPercent: Math.random() * 40,
-      memUsage,
+      running,
+      cpuPercent: running ? Math.random() * 40 : 0,
+      memUsage: Math.round((memLimit * memPercent) / 100),
       memLimit,
-      memPercent: (memUsage / memLimit) * 100,
+      memPercent,
     });
   });
 };

@@ -1,4 +1,4 @@
-import { containers } from './containers';
+import { containerRoutes } from './containers';
 import { files } from './files';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
@@ -18,7 +18,7 @@ export const FAMILIES = {
     logRoutes,
     l2Link,
     files,
-    containers,
+    containerRoutes,
     resources,
     maintenance,
     terminals,

@@ -7,6 +7,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { WebSocketServer } from 'ws';
+import { keepContainers } from './container-engine';
 import { FAMILIES } from './families';
 import { cutInTheMiddle, inDueTime, keepFaults } from './faults';
 import { keepRoutes, Refusal, type Answer, type Talk } from './routes';
@@ -56,10 +57,12 @@ export async function startPeer(
   const talks = keepRoutes<Talk>();
   const faults = keepFaults();
   const tasks = keepTasks();
+  const containers = keepContainers();
   const root = mkdtempSync(join(tmpdir(), `kivoran-${kind}-`));
   /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
-  for (const family of FAMILIES[kind]) family({ answer: answers.add, talk: talks.add, tasks, root });
+  for (const family of FAMILIES[kind])
+    family({ answer: answers.add, talk: talks.add, tasks, containers, root });
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = '', url = '', headers } = request;
@@ -118,6 +121,7 @@ export async function startPeer(
     calls,
     faults,
     tasks,
+    containers,
     root,
     /** Adds a route that only one test needs, or answers one that is there in another way. */
     answer: answers.add,

@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
+import type { Containers } from './container-engine';
 import type { Tasks } from './tasks';
 
 export interface Call {
@@ -24,6 +25,8 @@ export interface Peer {
   talk(path: string, talk: Talk): void;
   /** Long operations that the console can follow. */
   tasks: Tasks;
+  /** The node's containers. */
+  containers: Containers;
   /** A folder of this peer's own, which goes when it stops. */
   root: string;
 }

@@ -1,0 +1,102 @@
+/** The label that marks the containers which the console created, and its value. */
+export const MANAGED_BY_LABEL = 'managed-by';
+export const MANAGED_BY_CONSOLE = 'kvr';
+
+export interface ContainerMount {
+  source: string;
+  destination: string;
+  mode: string;
+}
+
+/** One container of a node's list. */
+export interface ContainerRecord {
+  name: string;
+  image: string;
+  /** Every state but "running" counts as not running. */
+  state: string;
+  /** The state as the agent words it for people. */
+  status: string;
+  /** By network name. */
+  ips?: Record<string, string> | null;
+  /** Such as "0.0.0.0:8080->80/tcp" or "443/tcp". */
+  ports?: string[] | null;
+  mounts?: ContainerMount[] | null;
+  command: string;
+  /** Seconds since 1970. */
+  created?: number;
+  managedBy?: string;
+  labels?: Record<string, string> | null;
+}
+
+export const isRunning = ({ state }: Pick<ContainerRecord, 'state'>) => state === 'running';
+
+export interface PortBinding {
+  hostIp: string;
+  /** Empty when the node chooses one. */
+  hostPort: string;
+}
+
+export interface RestartPolicy {
+  /** "always", "unless-stopped", "on-failure" or "no". */
+  name: string;
+  maximumRetryCount: number;
+}
+
+export interface ContainerCreateRequest {
+  name: string;
+  image: string;
+  /** Each KEY=VALUE. */
+  env: string[];
+  cmd: string[];
+  runAsRoot: boolean;
+  /** By container port, such as "80" or "53/udp". */
+  ports?: Record<string, PortBinding[]>;
+  /** Paths inside the container; the node chooses where their data lives. */
+  volumes?: string[];
+  network: string;
+  networkMode: string;
+  restartPolicy: RestartPolicy;
+  /** Billionths of a CPU; 0 when unlimited. */
+  nanoCpus: number;
+  /** Bytes; 0 when unlimited. */
+  memory: number;
+  labels: Record<string, string>;
+  useMirror: boolean;
+  /** Replaces the container of that name and keeps its data. */
+  update: boolean;
+  /** Maps the container's whole data folder onto its one volume. */
+  rootMount: boolean;
+  /** Files that the node copies out of the image at the first installation. */
+  initFiles?: string[];
+}
+
+/** A container's settings, named as in the create request. The agent may leave out whatever is empty. */
+export interface ContainerInspectRecord {
+  name?: string;
+  user?: string;
+  image?: string;
+  env?: string[] | null;
+  cmd?: string[] | string | null;
+  runAsRoot?: boolean;
+  ports?: Record<string, Partial<PortBinding>[] | null> | null;
+  volumes?: string[] | null;
+  network?: string;
+  networkMode?: string;
+  restartPolicy?: Partial<RestartPolicy> | null;
+  nanoCpus?: number;
+  memory?: number;
+  labels?: Record<string, string> | null;
+  rootMount?: boolean;
+  containerIp?: string;
+}
+
+export interface ContainerStats {
+  running: boolean;
+  /** May exceed 100. */
+  cpuPercent: number;
+  /** Bytes. */
+  memUsage: number;
+  /** Bytes; 0 when unlimited. */
+  memLimit: number;
+  memPercent: number;
+}

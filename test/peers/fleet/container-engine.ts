@@ -1,0 +1,86 @@
+import { Refusal } from './routes';
+
+/** What a container is created from, and what inspecting it returns. */
+export interface ContainerSettings {
+  name: string;
+  image: string;
+  env: string[];
+  cmd: string[];
+  runAsRoot: boolean;
+  ports: Record<string, { hostIp: string; hostPort: string }[]>;
+  volumes: string[];
+  network: string;
+  networkMode: string;
+  restartPolicy: { name: string; maximumRetryCount: number };
+  nanoCpus: number;
+  memory: number;
+  labels: Record<string, string>;
+  rootMount: boolean;
+}
+type GivenSettings = Pick<ContainerSettings, 'name' | 'image'> & Partial<ContainerSettings>;
+
+export interface PeerContainer {
+  settings: ContainerSettings;
+  running: boolean;
+  ip: string;
+  /** Seconds since 1970. */
+  created: number;
+  log: string;
+}
+
+/** Drops the members of a create request that are no settings, such as `update`. */
+const completed = (given: GivenSettings): ContainerSettings => ({
+  name: given.name,
+  image: given.image,
+  env: given.env ?? [],
+  cmd: given.cmd ?? [],
+  runAsRoot: given.runAsRoot ?? false,
+  ports: given.ports ?? {},
+  volumes: given.volumes ?? [],
+  network: given.network ?? 'kvr-network',
+  networkMode: given.networkMode ?? '',
+  restartPolicy: given.restartPolicy ?? { name: 'always', maximumRetryCount: 0 },
+  nanoCpus: given.nanoCpus ?? 0,
+  memory: given.memory ?? 0,
+  labels: given.labels ?? {},
+  rootMount: given.rootMount ?? false,
+});
+
+/** The containers of one node, shared by the families that read or change them. */
+export function keepContainers() {
+  const containers = new Map<string, PeerContainer>();
+  let addresses = 0;
+
+  function setRunning(container: PeerContainer, running: boolean): void {
+    container.running = running;
+    container.log += `${new Date().toISOString()} ${container.settings.image} ${running ? 'started' : 'stopped'}\n`;
+  }
+
+  return {
+    all: () => [...containers.values()],
+    has: (name: string) => containers.has(name),
+    /** Refuses the request when there is no such container. */
+    get(name = ''): PeerContainer {
+      const container = containers.get(name);
+      if (!container) throw new Refusal(`容器不存在: ${name}`, 404);
+      return container;
+    },
+    /** Creates and starts a container, in place of one of the same name. */
+    run(settings: GivenSettings): PeerContainer {
+      const number = addresses++;
+      const container: PeerContainer = {
+        settings: completed(settings),
+        running: false,
+        ip: `172.18.${Math.floor(number / 250)}.${(number % 250) + 2}`,
+        created: Math.floor(Date.now() / 1000),
+        log: '',
+      };
+      containers.set(settings.name, container);
+      setRunning(container, true);
+      return container;
+    },
+    setRunning,
+    remove: (name: string) => containers.delete(name),
+  };
+}
+export type Containers = ReturnType<typeof keepContainers>;
