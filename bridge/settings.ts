@@ -1,4 +1,4 @@
-/** Addresses that differ from one installation to the next. Empty: not decided yet. */
+/** Addresses and image names that differ from one installation to the next. Empty: not decided yet. */
 export const DEFAULT_SETTINGS = {
   /** Returns the published versions of every component under /versions. */
   versionServiceOrigin: '',
@@ -15,6 +15,9 @@ export const DEFAULT_SETTINGS = {
   /** The assistant's web search, for credentials that name no host of their own. */
   tencentSearchUrl: 'https://api.wsa.cloud.tencent.com',
   zhipuSearchUrl: 'https://open.bigmodel.cn/api',
+  /** The product's own images, with or without a registry; their tags are in the application templates. */
+  caddyImageName: 'orvello/caddy',
+  monitorImageName: 'orvello/kvn-api',
 };
 
 export type Settings = typeof DEFAULT_SETTINGS;

@@ -21,11 +21,24 @@ test('an installation says only what differs', async () => {
   expect(() => requiredSetting('versionServiceOrigin')).toThrow('尚未设置 versionServiceOrigin');
 });
 
+test.each(['caddy', 'my-team/web_server', 'images.example:5000/team/caddy', '[fd00::1]:5000/caddy'])(
+  'takes the image name %s',
+  async (caddyImageName) => {
+    expect((await read({ caddyImageName })).settings.caddyImageName).toBe(caddyImageName);
+  },
+);
+
 test.each([
   { versionServiceOrigin: 'http://versions.example' },
   { websiteUrl: 'javascript:alert(1)' },
   { noSuchSetting: 'https://a.example' },
   { installScriptOrigin: 'https://a.example/$(reboot)' },
+  { websiteUrl: 'team/caddy' },
+  { caddyImageName: 'https://images.example/caddy' },
+  { caddyImageName: 'team/caddy:v2' },
+  { caddyImageName: 'team/Caddy' },
+  { monitorImageName: 'team/monitor@sha256:0a1b' },
+  { monitorImageName: '' },
 ])('refuses %o', async (given) => {
   await expect(read(given)).rejects.toThrow(Object.keys(given)[0]);
 });

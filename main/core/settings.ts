@@ -2,22 +2,41 @@ import { readFileSync } from 'node:fs';
 import { DEFAULT_SETTINGS, type SettingName, type Settings } from '@bridge/settings';
 import { parseUrl } from './urls';
 
-const isHttps = (value: unknown): value is string =>
-  typeof value === 'string' && parseUrl(value)?.protocol === 'https:';
+const isHttps = (value: string) => parseUrl(value)?.protocol === 'https:';
 
 /** Stands in commands that nodes run as root, so it holds nothing but a plain host and port. */
-const isScriptOrigin = (value: string) => /^https:\/\/([\w.-]+|\[[\da-f:]+\])(:\d+)?\/?$/i.test(value);
+const isScriptOrigin = (value: string) =>
+  isHttps(value) && /^https:\/\/([\w.-]+|\[[\da-f:]+\])(:\d+)?\/?$/i.test(value);
+
+const REGISTRY = /([a-zA-Z\d]([a-zA-Z\d.-]*[a-zA-Z\d])?|\[[\da-fA-F:]+\])(:\d+)?/.source;
+const COMPONENT = /[a-z\d]+(([._]|__|-+)[a-z\d]+)*/.source;
+const IMAGE_NAME = new RegExp(`^(${REGISTRY}/)?${COMPONENT}(/${COMPONENT})*$`);
+
+/** A reference as Docker reads it, without tag or digest. */
+const isImageName = (value: string) => IMAGE_NAME.test(value);
+
+/** Every other setting is an https address. */
+const CHECKS: Partial<Record<SettingName, (value: string) => boolean>> = {
+  installScriptOrigin: isScriptOrigin,
+  caddyImageName: isImageName,
+  monitorImageName: isImageName,
+};
 
 const isAccepted = (name: string, value: unknown) =>
-  name in DEFAULT_SETTINGS && isHttps(value) && (name !== 'installScriptOrigin' || isScriptOrigin(value));
+  Object.hasOwn(DEFAULT_SETTINGS, name) &&
+  typeof value === 'string' &&
+  (CHECKS[name as SettingName] ?? isHttps)(value);
 
-/** What the JSON file named by KIVORAN_SETTINGS says differently from the defaults. Only https addresses count. */
+/** What the JSON file named by KIVORAN_SETTINGS says differently from the defaults. */
 function readOverrides(): Partial<Settings> {
   const path = process.env.KIVORAN_SETTINGS;
   if (!path) return {};
   const given = JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>;
   const wrong = Object.keys(given).filter((name) => !isAccepted(name, given[name]));
-  if (wrong.length) throw new Error(`KIVORAN_SETTINGS: 以下设置未知或不是 https 地址: ${wrong.join(', ')}`);
+  if (wrong.length)
+    throw new Error(
+      `KIVORAN_SETTINGS: 以下设置未知或无效（地址须为 https，镜像名不带协议和标签）: ${wrong.join(', ')}`,
+    );
   return given;
 }
 
