@@ -4,6 +4,7 @@ import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-p
 import { ensureCA, startClientCertWatcher } from './certificate/authority';
 import { prepareKeyPair } from './certificate/key-pair';
 import { database } from './core/database';
+import { makeProfilePrivate } from './core/files';
 import { registerFamilies } from './families';
 import { logger } from './core/logger';
 import { messageOf } from './core/ipc';
@@ -38,6 +39,7 @@ async function start(): Promise<void> {
   governEmbeddedPages();
   prepareBrowserSession();
   logger.init();
+  await attempt('数据目录权限设置失败', makeProfilePrivate);
   await attempt('系统根证书读取失败', trustSystemRoots);
   await attempt('数据库初始化失败', () => database.init());
   await attempt('数据迁移失败', () => migrate.run());

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -28,6 +28,23 @@ test('a second start leaves the data to the first; a killed one loses nothing it
   expect(await next.page.evaluate(() => api.nodeList())).toMatchObject([node]);
   await next.close();
 });
+
+test.skipIf(process.platform === 'win32')(
+  'other users cannot read a profile, even one that was left open',
+  async () => {
+    const inProfile = (path: string) => join(profile, 'kivoran', path);
+    writeFileSync(inProfile('data/web-search-config.json'), '{}');
+    for (const path of ['', 'data', 'data/kvr.db', 'data/web-search-config.json'])
+      chmodSync(inProfile(path), 0o755);
+    const app = await openApp({ profile });
+    await app.page.evaluate(() => api.l2SaveConfig({ host: '10.0.0.2', mtlsPort: 1, agentPort: 2 }));
+    await app.close();
+    const modes = ['', 'data', 'data/kvr.db', 'data/web-search-config.json', 'data/l2-config.json'].map(
+      (path) => (statSync(inProfile(path)).mode & 0o777).toString(8),
+    );
+    expect(modes).toEqual(['700', '700', '600', '600', '600']);
+  },
+);
 
 test('without a readable database the window opens all the same, and the file stays as it is', async () => {
   const file = join(profile, 'kivoran/data/kvr.db');

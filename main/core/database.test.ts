@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Database } from './database';
 import { dataPath } from './files';
@@ -77,6 +77,16 @@ test('a batch happens whole or not at all, in memory and on disk', async () => {
   database.insert('nodes', node(4));
   expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 3, 4]);
 });
+
+test.runIf(process.platform === 'linux')(
+  'a write that fails leaves no copy beside the database',
+  async () => {
+    await database.init();
+    symlinkSync('/dev/full', `${file}.${process.pid}.tmp`);
+    expect(() => database.batchInsert('nodes', [node(1)])).toThrow('ENOSPC');
+    expect(readdirSync(dataPath())).toEqual(['kvr.db']);
+  },
+);
 
 test('a file that is no database is never replaced', async () => {
   mkdirSync(dataPath());

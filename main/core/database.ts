@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { dirname } from 'node:path';
 import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
-import { dataPath } from './files';
+import { dataPath, PRIVATE_FILE } from './files';
 import { logger } from './logger';
 
 export type { Engine, SqlValue };
@@ -60,6 +60,25 @@ const TABLES = {
 };
 export type Table = keyof typeof TABLES;
 
+function replaceFile(path: string, image: Uint8Array): void {
+  const temporary = `${path}.${process.pid}.tmp`;
+  const file = openSync(temporary, 'w', PRIVATE_FILE);
+  try {
+    try {
+      for (let written = 0; written < image.length;) written += writeSync(file, image, written);
+      // Without this a power cut can leave the new name on an empty file.
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    renameSync(temporary, path);
+  } catch (error) {
+    // It may hold in the clear what the file that stays holds encrypted.
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
 /** Every durable record, held in memory and written whole after each change. */
 export class Database {
   db: Engine | null = null;
@@ -93,17 +112,8 @@ export class Database {
   _persist(): void {
     this.revision++;
     this.written = null;
-    const temporary = `${this.dbPath}.${process.pid}.tmp`;
     const image = this.engine().export();
-    const file = openSync(temporary, 'w');
-    try {
-      for (let written = 0; written < image.length;) written += writeSync(file, image, written);
-      // Without this a power cut can leave the new name on an empty file.
-      fsyncSync(file);
-    } finally {
-      closeSync(file);
-    }
-    renameSync(temporary, this.dbPath);
+    replaceFile(this.dbPath, image);
     this.written = image;
   }
 

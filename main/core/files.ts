@@ -1,3 +1,4 @@
+import { chmodSync, mkdirSync, readdirSync } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { app } from 'electron';
@@ -5,12 +6,27 @@ import { app } from 'electron';
 /** A place in the data folder, userData/data. */
 export const dataPath = (...names: string[]) => join(app.getPath('userData'), 'data', ...names);
 
+/** The mode of a file that other users of the computer cannot read. */
+export const PRIVATE_FILE = 0o600;
+const PRIVATE_FOLDER = 0o700;
+
+/**
+ * Closes the profile to other users of the computer, also one that an earlier version left open. Encryption does not
+ * keep them out: they can read the machine's id too.
+ */
+export function makeProfilePrivate(): void {
+  mkdirSync(dataPath(), { recursive: true });
+  for (const folder of [app.getPath('userData'), dataPath()]) chmodSync(folder, PRIVATE_FOLDER);
+  for (const entry of readdirSync(dataPath(), { withFileTypes: true }))
+    if (entry.isFile()) chmodSync(dataPath(entry.name), PRIVATE_FILE);
+}
+
 /** Replaces a file as a whole: readers find the old content or the new, never a part. */
 export async function writeFileAtomic(path: string, content: string | Uint8Array): Promise<void> {
   const temporary = `${path}.tmp`;
   await mkdir(join(path, '..'), { recursive: true });
   try {
-    const file = await open(temporary, 'w');
+    const file = await open(temporary, 'w', PRIVATE_FILE);
     try {
       await file.writeFile(content);
       await file.sync();
