@@ -22,6 +22,7 @@ async function storage(answer: (socket: Socket) => void): Promise<string> {
 }
 
 const HALF = 'HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nthe first bytes';
+const UPGRADE = 'HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: h2c\r\n\r\n';
 
 const readers = {
   async s3(endpoint: string) {
@@ -46,9 +47,11 @@ test.each([
   ['s3', 'never answers', () => {}],
   ['s3', 'stops in the middle', (socket: Socket) => socket.write(HALF)],
   ['s3', 'hangs up in the middle', (socket: Socket) => socket.end(HALF)],
+  ['s3', 'switches protocols', (socket: Socket) => socket.write(UPGRADE)],
   ['webdav', 'never answers', () => {}],
   ['webdav', 'stops in the middle', (socket: Socket) => socket.write(HALF)],
   ['webdav', 'hangs up in the middle', (socket: Socket) => socket.end(HALF)],
+  ['webdav', 'switches protocols', (socket: Socket) => socket.write(UPGRADE)],
 ] as const)('%s storage that %s is a failure', async (kind, _, answer) => {
   await expect(readers[kind](await storage(answer))).rejects.toThrow();
 });

@@ -1,15 +1,22 @@
-import { Agent as HttpAgent, type AgentOptions } from 'node:http';
+import { Agent as HttpAgent, type AgentOptions, type ClientRequest } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import type { Socket } from 'node:net';
+import { failOnUpgrade } from '../core/upgrade';
 
-type Connect = (options: AgentOptions, connected?: () => void) => Socket;
+/** What Node calls on an agent, and its typings leave out. */
+interface AgentHooks {
+  createConnection(options: AgentOptions, connected?: () => void): Socket;
+  addRequest(request: ClientRequest, options: AgentOptions): void;
+}
 
 /** Agents whose connections end with an error once nothing has moved on them for so many milliseconds. */
 export function agentsWithIdleLimit(milliseconds: number) {
   const limited = <A extends HttpAgent>(agent: A): A => {
-    const dialing = agent as unknown as { createConnection: Connect };
-    const connect = dialing.createConnection.bind(agent);
-    dialing.createConnection = (...how) => {
+    const hooks = agent as unknown as AgentHooks;
+    const addRequest = hooks.addRequest.bind(agent);
+    hooks.addRequest = (request, options) => addRequest(failOnUpgrade(request), options);
+    const connect = hooks.createConnection.bind(agent);
+    hooks.createConnection = (...how) => {
       const socket = connect(...how);
       socket.setTimeout(milliseconds, () =>
         socket.destroy(new Error(`对方 ${milliseconds / 1000} 秒没有响应`)),

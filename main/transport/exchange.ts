@@ -3,6 +3,7 @@ import type { IncomingMessage } from 'node:http';
 import { Agent, request as openRequest } from 'node:https';
 import { pipeline, type Readable } from 'node:stream';
 import type { ClientCertBundle } from '../certificate/authority';
+import { failOnUpgrade } from '../core/upgrade';
 
 /** Who is asked, and as whom. */
 export interface Peer {
@@ -61,6 +62,7 @@ export function exchange(
       headers: { ...headers, host: peer.address },
       timeout: idleLimit,
     });
+    failOnUpgrade(request);
     const stop = (reason: Error) => (reply ?? request).destroy(reason);
     const abort = () => stop(signal!.reason as Error);
     signal?.addEventListener('abort', abort);

@@ -98,6 +98,22 @@ test('a reply too large to become a text fails alone', async () => {
   expect((await forwardRequest(1, { path: '/version' })).status).toBe(200);
 });
 
+test('replies that pages request by themselves stay small', async () => {
+  const flooding = await fleet.startNode(3);
+  for (const path of ['/system', '/version', '/system/disks'])
+    flooding.answer(`GET ${path}`, () => 'x'.repeat(2 * 2 ** 20));
+  for (const path of ['/system', '//version?full=1'])
+    await expect(forwardRequest(3, { path }), path).rejects.toThrow('应答过大，超过 1 MB');
+  expect((await forwardRequest(3, { path: '/system/disks' })).status).toBe(200);
+});
+
+test('fails when the node switches protocols', async () => {
+  node.answer('GET /switch', ({ response }) => {
+    response.writeHead(101, { connection: 'Upgrade', upgrade: 'websocket' }).end();
+  });
+  await expect(forwardRequest(1, { path: '/switch' })).rejects.toThrow(/^请求节点 1 失败: .*HTTP 101/);
+});
+
 test('only a GET is repeated when the node has closed the idle connection', async () => {
   const served = new WeakSet<object>();
   const asked: string[] = [];

@@ -78,6 +78,14 @@ test('says why there is no version', async () => {
   expect(logger.getList()).toHaveLength(written);
 });
 
+test('gives up on a service that switches protocols', async () => {
+  publish('');
+  answer.mockImplementation((_request, response) => {
+    response.writeHead(101, { connection: 'Upgrade', upgrade: 'websocket' }).end();
+  });
+  await expect(checkVersion('node')).rejects.toThrow('HTTP 101');
+});
+
 test('gives up on a service that falls silent', async () => {
   vi.useFakeTimers({ now: (now += 200_000), toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   const check = expect(checkVersion('node')).rejects.toThrow('请求超时');

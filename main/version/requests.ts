@@ -1,10 +1,9 @@
-import { get } from 'node:https';
 import { text } from 'node:stream/consumers';
 import { COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bridge/version';
 import { handle, logged, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { requiredSetting } from '../core/settings';
-import { outsideReason } from '../transport/outside';
+import { outsideReason, requestOutside } from '../transport/outside';
 
 const TITLE = '版本更新';
 const CACHE_TTL_MS = 60_000;
@@ -32,9 +31,13 @@ function parseReply(body: string): unknown {
 export function fetchJson(address: string | URL): Promise<unknown> {
   return new Promise((resolve, reject) => {
     const unreachable = (error: unknown) => reject(new Error(`网络请求失败: ${outsideReason(error)}`));
-    const request = get(address, (reply) => {
+    const request = requestOutside(new URL(address), {});
+    request.on('response', (reply) => {
+      if (reply.statusCode !== 200) {
+        reply.destroy();
+        return reject(new Error(`请求失败，HTTP ${reply.statusCode}`));
+      }
       reply.on('data', () => idle.refresh());
-      if (reply.statusCode !== 200) return reject(new Error(`请求失败，HTTP ${reply.statusCode}`));
       text(reply)
         .then((body) => resolve(parseReply(body)), unreachable)
         .catch(reject);
@@ -46,6 +49,7 @@ export function fetchJson(address: string | URL): Promise<unknown> {
     }, IDLE_LIMIT_MS);
     request.on('close', () => clearTimeout(idle));
     request.on('error', unreachable);
+    request.end();
   });
 }
 
