@@ -2,6 +2,8 @@ import { createHash, randomBytes } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { basename, join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { app, shell, type WebContents } from 'electron';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { TaskProgressEvent } from '@bridge/task';
@@ -68,7 +70,10 @@ test('a download that does not end well leaves nothing behind', async () => {
   const before = downloads();
 
   node.faults.set('/file/download', { cut: true });
-  expect(await finished(downloadNodeFile, options)).toMatchObject({ status: 'failed' });
+  expect(await finished(downloadNodeFile, options)).toMatchObject({
+    status: 'failed',
+    message: expect.stringMatching(/^连接中断/),
+  });
   node.faults.set('/file/download', { refuse: '<h1>磁盘</h1> 故障', status: 503 });
   expect((await finished(downloadNodeFile, options)).message).toMatch(/^下载失败 \(HTTP 503\): .*磁盘 故障/);
   node.faults.clear();
@@ -83,6 +88,20 @@ test('a download that does not end well leaves nothing behind', async () => {
   const { status, told } = await cancelled;
   expect([status, told[0]!.progress, told[0]!.message]).toEqual(['cancelled', -1, '已下载 0.00 MB']);
   expect(downloads()).toEqual(before);
+});
+
+test.each([
+  [503, 'report.txt', /^下载失败 \(HTTP 503\): (故障){50}$/],
+  [200, '名'.repeat(100), /^文件名过长/],
+])('a download that fails on an endless reply of status %i hangs up', async (status, filename, reason) => {
+  let closed = false;
+  node.answer('GET /flood', async ({ response }) => {
+    const body = new Readable({ read: () => body.push('<p>故障</p>'.repeat(1000)) });
+    await pipeline(body, response.writeHead(status)).catch(() => (closed = true));
+  });
+  const { message } = await finished(downloadNodeFile, { nodeId: '1', path: '/flood', filename });
+  expect(message).toMatch(reason);
+  await expect.poll(() => closed).toBe(true);
 });
 
 test('a folder of a node arrives with everything in it', async () => {
@@ -109,6 +128,13 @@ test.each([
   const { status, ...task } = await finished(downloadNodeDir, { nodeId: '1', path: `/evil-${name.length}` });
   expect([status, task.message]).toEqual(['failed', message]);
   expect(readdirSync(join(app.getPath('downloads'), `evil-${name.length}`))).toEqual([]);
+});
+
+test('a folder that lists itself runs into the limit', async () => {
+  const itself = { name: 'loop', type: 'directory', relativePath: '/loop' };
+  node.answer('GET /file-list', () => ({ success: true, data: Array(100).fill(itself) }));
+  const { message } = await finished(downloadNodeDir, { nodeId: '1', path: '/loop' });
+  expect(message).toBe('文件数量超过上限 10000，请缩小下载范围');
 });
 
 test('an address from outside is followed five times', async () => {

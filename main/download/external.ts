@@ -29,7 +29,7 @@ export async function plainStreamRequest(
   const { location } = reply.headers;
   if (status < 300 || status > 399 || !location || !redirectsLeft)
     return { status, headers: reply.headers, stream: reply };
-  reply.resume();
+  reply.destroy();
   return plainStreamRequest(new URL(location, address), { signal }, redirectsLeft - 1);
 }
 
@@ -57,7 +57,7 @@ export function downloadExternal(page: WebContents, options: unknown): string {
       addLog('正在连接...');
       const reply = await plainStreamRequest(url, { signal });
       if (reply.status !== 200) {
-        reply.stream.resume();
+        reply.stream.destroy();
         throw new Error(`下载失败 (HTTP ${reply.status})`);
       }
       const progress = wrapProgress(page, taskId, onProgress);

@@ -1,4 +1,3 @@
-import { text } from 'node:stream/consumers';
 import type { Readable } from 'node:stream';
 import type { WebContents } from 'electron';
 import { logger } from '../core/logger';
@@ -7,10 +6,22 @@ import { absolutePath, checkFilename, checkOptions, filledText } from './checks'
 import { lastComponent, saveReply } from './reply';
 import { startTransfer, wrapProgress } from '../task/transfer';
 
+/** Enough for the text of an error page, whose body may never end. */
+const REFUSAL_LENGTH = 8192;
+
+async function readBeginning(stream: Readable): Promise<string> {
+  let beginning = '';
+  for await (const piece of stream.setEncoding('utf8')) {
+    beginning += piece;
+    if (beginning.length >= REFUSAL_LENGTH) break;
+  }
+  return beginning.slice(0, REFUSAL_LENGTH);
+}
+
 /** What a refusal says, without the markup of an error page. */
 async function explanation(stream: Readable): Promise<string> {
-  const said = await text(stream).catch(() => '');
-  return said
+  const body = await readBeginning(stream).catch(() => '');
+  return body
     .replace(/<[^>]*>/g, '')
     .trim()
     .slice(0, 100);

@@ -38,30 +38,35 @@ async function listFolder(nodeId: number, dirPath: string): Promise<FileEntry[]>
   return Array.isArray(body.data) ? body.data : [];
 }
 
-/** Every file under a folder of a node, in the agent's order; `found` collects them. */
-export async function scanNodeDir(
-  nodeId: number,
-  dirPath: string,
-  signal: AbortSignal,
-  found: NodeFile[] = [],
-): Promise<NodeFile[]> {
-  signal.throwIfAborted();
-  for (const { name, type, relativePath, sizeBytes } of await listFolder(nodeId, dirPath)) {
+/** Every file under a folder of a node, in the agent's order. */
+export async function scanNodeDir(nodeId: number, root: string, signal: AbortSignal): Promise<NodeFile[]> {
+  const files: NodeFile[] = [];
+  let entryCount = 0;
+
+  async function scan(dirPath: string): Promise<void> {
     signal.throwIfAborted();
-    if (type === 'directory' || type === 'folder')
-      await scanNodeDir(nodeId, relativePath || `${dirPath === '/' ? '' : dirPath}/${name}`, signal, found);
-    else found.push({ dirPath, name, size: sizeBytes || 0 });
-    if (found.length > MAX_DOWNLOAD_FILES)
+    const entries = await listFolder(nodeId, dirPath);
+    signal.throwIfAborted();
+    // Folders count too, or one that lists itself would be scanned for ever.
+    entryCount += entries.length;
+    if (entryCount > MAX_DOWNLOAD_FILES)
       throw new Error(`文件数量超过上限 ${MAX_DOWNLOAD_FILES}，请缩小下载范围`);
+    for (const { name, type, relativePath, sizeBytes } of entries) {
+      if (type === 'directory' || type === 'folder')
+        await scan(relativePath || `${dirPath === '/' ? '' : dirPath}/${name}`);
+      else files.push({ dirPath, name, size: sizeBytes || 0 });
+    }
   }
-  return found;
+
+  await scan(root);
+  return files;
 }
 
 async function saveNodeFile(nodeId: number, { dirPath, name }: NodeFile, path: string, signal: AbortSignal) {
   const query = `path=${encodeURIComponent(dirPath)}&name=${encodeURIComponent(name)}&type=file`;
   const reply = await streamRequest(nodeId, { path: `/file/download?${query}`, signal });
   if (reply.status !== 200) {
-    reply.stream.resume();
+    reply.stream.destroy();
     throw new Error(`下载失败: ${name} (HTTP ${reply.status})`);
   }
   await pipeToFile(reply.stream, path, totalSizeOf(reply), signal);

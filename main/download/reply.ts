@@ -24,13 +24,18 @@ export async function saveReply(
   onProgress: OnProgress,
   addLog: AddLog,
 ): Promise<{ name: string; savePath: string }> {
-  const fileName = name.wanted || parseFilename(reply.headers) || name.otherwise;
-  const savePath = resolveSavePath(fileName);
-  const totalSize = totalSizeOf(reply);
-  addLog(`文件: ${fileName}`);
-  addLog(`保存到: ${savePath}`);
-  if (totalSize) addLog(`大小: ${megabytes(totalSize)} MB`);
-  await pipeToFile(reply.stream, savePath, totalSize, signal, onProgress);
-  addLog('下载完成');
-  return { name: fileName, savePath };
+  try {
+    const fileName = name.wanted || parseFilename(reply.headers) || name.otherwise;
+    const savePath = resolveSavePath(fileName);
+    const totalSize = totalSizeOf(reply);
+    addLog(`文件: ${fileName}`);
+    addLog(`保存到: ${savePath}`);
+    if (totalSize) addLog(`大小: ${megabytes(totalSize)} MB`);
+    await pipeToFile(reply.stream, savePath, totalSize, signal, onProgress);
+    addLog('下载完成');
+    return { name: fileName, savePath };
+  } finally {
+    // A name that cannot be used fails before anything is read.
+    reply.stream.destroy();
+  }
 }

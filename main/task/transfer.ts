@@ -2,7 +2,7 @@ import { createWriteStream, openSync, rmSync } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { WebContents } from 'electron';
-import { tell } from '../core/ipc';
+import { messageOf, tell } from '../core/ipc';
 import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
 import { releaseSavePath } from '../core/save-path';
 
@@ -92,12 +92,24 @@ export interface NewTransfer extends Pick<NewTask, 'name' | 'type' | 'data' | 'l
   job: TransferJob;
 }
 
+const SYSTEM_ERRORS: Record<string, string> = {
+  ECONNRESET: '连接中断',
+  ENAMETOOLONG: '文件名过长',
+  ENOSPC: '本机磁盘空间不足',
+  EACCES: '没有访问本机文件的权限',
+};
+
+function rethrowTranslated(error: unknown): never {
+  const reason = SYSTEM_ERRORS[(error as NodeJS.ErrnoException | undefined)?.code ?? ''];
+  throw reason ? new Error(`${reason}（${messageOf(error)}）`, { cause: error }) : error;
+}
+
 /** Starts a transfer as a task, returns the task's id at once and sends the outcome to its window. */
 export function startTransfer({ page, job, ...task }: NewTransfer): string {
   return startTask({
     ...task,
     async job(taskId, signal, onProgress, addLog) {
-      const savePath = await job(taskId, signal!, onProgress, addLog);
+      const savePath = await job(taskId, signal!, onProgress, addLog).catch(rethrowTranslated);
       const record = taskManager.getTask(taskId);
       if (record && savePath) record.data = { ...record.data, savePath };
     },
