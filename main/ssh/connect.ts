@@ -31,9 +31,15 @@ const REASONS: Record<string, string> = {
   'client-timeout': '连接超时',
 };
 
+type SshError = NodeJS.ErrnoException & { level?: string };
+
+/** The client gives unanswered probes the level of a login that takes too long; the system may give up before it. */
+const fellSilent = ({ message, code, syscall }: SshError) =>
+  message === 'Keepalive timeout' || (code === 'ETIMEDOUT' && (syscall === 'read' || syscall === 'write'));
+
 /** A failure of a connection in the operator's language, with the client's own words. */
-export function sshFailure(error: Error & { level?: string }): Error {
-  const reason = REASONS[error.level ?? ''];
+export function sshFailure(error: SshError): Error {
+  const reason = fellSilent(error) ? '主机不再响应，连接已断开' : REASONS[error.level ?? ''];
   return new Error(reason ? `${reason}（${error.message}）` : reasonOf(error), { cause: error });
 }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSshd } from '../../test/peers/sshd';
 import { create } from '../credential/store';
 import { database } from '../core/database';
@@ -53,6 +53,20 @@ test('a task ends with its connection, cancelled or failed', async () => {
     taskManager.getTask(createSshTask({ ...server.config, port: 1, command: 'true' }))!,
   );
   expect(refused).toMatchObject({ status: 'failed', message: expect.stringContaining('ECONNREFUSED') });
+});
+
+test('a task fails when its host falls silent', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const task = start('echo begun; sleep 60');
+  await expect.poll(() => said(task)).toContain('begun');
+  // No reply to a probe can arrive while the clock jumps.
+  vi.advanceTimersByTime(60_000);
+  await hasEnded(task);
+  expect(task).toMatchObject({
+    status: 'failed',
+    message: expect.stringMatching(/^主机不再响应，连接已断开/),
+  });
 });
 
 test('a task is only made for a host that can be reached', async () => {
