@@ -9,6 +9,9 @@ export interface LogEntry {
   timestamp: string;
 }
 
+/** A console message of a window that begins with this goes into the log as an error. */
+export const PAGE_ERROR_MARK = '[page error] ';
+
 export const logger = {
   /** 0 is today, -1 yesterday, down to -30. */
   'logger:list': request<(dayOffset?: number) => LogEntry[]>(),

@@ -1,4 +1,13 @@
+import type { EventEmitter } from 'node:events';
 import type { DevTools } from '../chromium/devtools';
+
+/** Of Electron's `console-message` event, the text alone. */
+export function emitConsoleMessages(contents: EventEmitter, devtools: DevTools) {
+  devtools.on('Runtime.consoleAPICalled', ({ args }) => {
+    const message = args.map(({ value, description }) => description ?? value).join(' ');
+    contents.emit('console-message', { message });
+  });
+}
 
 /** As Electron does when ELECTRON_ENABLE_LOGGING is set: what pages write to their console goes to the terminal. */
 export async function writeConsole(devtools: DevTools) {

@@ -8,7 +8,7 @@ import { receiveFromPage } from './ipcMain';
 import { createNavigation, type Navigation } from './navigation';
 import { answerKeyQuestions, isKeyKept } from './inputEvents';
 import { readScript, WATCHERS_WORLD } from './pageScripts';
-import { writeConsole } from './pageConsole';
+import { emitConsoleMessages, writeConsole } from './pageConsole';
 import { openLine, type PageLine } from './pageLine';
 import type { Session } from './session';
 
@@ -127,6 +127,7 @@ export class WebContents extends EventEmitter implements Covered {
     frames.set(page.targetId, this);
     devtools.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, this));
     devtools.on('Page.frameDetached', ({ frameId }) => frames.delete(frameId));
+    emitConsoleMessages(this, devtools);
     if (process.env.ELECTRON_ENABLE_LOGGING) await writeConsole(devtools);
     await Promise.all([
       // Else scripts for new documents wait until the page runs one itself. By then its security policy would already

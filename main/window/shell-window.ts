@@ -1,5 +1,7 @@
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { BrowserWindow } from 'electron';
+import { PAGE_ERROR_MARK } from '@bridge/logger';
+import { logger } from '../core/logger';
 import { settingOverrides } from '../core/settings';
 import { tell } from '../core/ipc';
 import { isSameDocument } from './links';
@@ -61,6 +63,9 @@ export function createShellWindow(options: ShellWindowOptions, route = ''): Brow
     if (isSameDocument(event.url, page.getURL())) return;
     event.preventDefault();
     onLink(event.url);
+  });
+  page.on('console-message', ({ message }) => {
+    if (message.startsWith(PAGE_ERROR_MARK)) logger.error('页面出错', message.slice(PAGE_ERROR_MARK.length));
   });
   void window.loadURL(pageAddress(route));
   return window;
