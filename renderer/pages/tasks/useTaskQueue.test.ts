@@ -5,6 +5,8 @@ import { effectScope, ref } from 'vue';
 import type { TaskRecord, TaskStatus } from '@bridge/task';
 import { useTaskQueue } from './useTaskQueue';
 
+const reply = (data: unknown) => ({ status: 200, headers: {}, body: { success: true, data } });
+
 test('a task that was seen to end stays ended while another is looked at', async () => {
   const listed = (id: string, status: TaskStatus, createdAt: string) =>
     ({ id, status, createdAt }) as TaskRecord;
@@ -24,5 +26,25 @@ test('a task that was seen to end stays ended while another is looked at', async
     ['new', 'completed'],
     ['old', 'completed'],
   ]);
+  scope.stop();
+});
+
+test('tasks with one id on two nodes keep their own status, and a record without an id gets the selected one', async () => {
+  stubApi({
+    async transportHttp(nodeId, options) {
+      const status = String(nodeId) === '7' ? 'failed' : 'running';
+      if (options?.path === '/tasks') return reply([{ id: '1', status, createdAt: '' }]);
+      return status === 'failed' ? reply({ status }) : new Promise(() => {});
+    },
+  });
+  const target = ref('7');
+  const scope = effectScope();
+  const { tasks, detail } = scope.run(() => useTaskQueue(target))!;
+  await flushPromises();
+  expect.soft(detail.data.value).toEqual({ id: '1', status: 'failed' });
+
+  target.value = '12';
+  await flushPromises();
+  expect(tasks.value).toMatchObject([{ id: '1', status: 'running' }]);
   scope.stop();
 });

@@ -7,6 +7,7 @@ import { toast } from '@/lib/feedback';
 
 const TIMEOUT = 15_000;
 const REFRESH_INTERVAL = 10_000;
+const keyOf = (target: TaskTargetId, id: string) => `${target}/${id}`;
 const timeOf = (createdAt: string) => Date.parse(createdAt) || 0;
 
 /** The tasks of one place and the record of the selected one, which is followed until it has ended. */
@@ -31,8 +32,9 @@ export function useTaskQueue(target: Ref<TaskTargetId>) {
     async ({ target, id }) => {
       const record = await tasksOf(target, TIMEOUT).read(id);
       if (!record) throw new Error('任务已不存在');
-      states.set(id, record.status);
-      return record;
+      states.set(keyOf(target, id), record.status);
+      // Not every agent repeats the id in the record.
+      return { ...record, id };
     },
   );
 
@@ -42,7 +44,7 @@ export function useTaskQueue(target: Ref<TaskTargetId>) {
   /** A task only goes forward: of the list and its record, the one that is further is right. */
   const tasks = computed(() =>
     newestFirst.value.map((task) => {
-      const status = states.get(task.id);
+      const status = states.get(keyOf(target.value, task.id));
       return status && status !== 'pending' && !isFinished(task.status) ? { ...task, status } : task;
     }),
   );
