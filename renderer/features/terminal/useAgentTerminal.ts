@@ -5,6 +5,8 @@ import type { Emulator, TerminalSize } from './emulator';
 /** The connection itself knows no limit: a dead host takes minutes to fail. */
 const PATIENCE = 30_000;
 
+const loadEmulator = () => import('./emulator');
+
 export interface AgentTerminalOptions extends TerminalSize {
   nodeId: number;
   subpath: string;
@@ -29,8 +31,12 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
 
   async function draw({ rows, cols, resizeType }: AgentTerminalOptions): Promise<Emulator | undefined> {
     const previous = emulator;
-    const [{ openEmulator }] = await Promise.all([import('./emulator'), nextTick()]);
+    const opened = socket;
+    const { openEmulator } = await loadEmulator();
     (await previous)?.dispose();
+    // Only now, because from here to the emulator's focus no key can come between.
+    if (socket === opened && state.value === 'connecting') settle('connected');
+    await nextTick();
     if (!place.value) return;
     return openEmulator(place.value, {
       rows,
@@ -44,6 +50,7 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
     disconnect();
     error.value = '';
     settle('connecting');
+    void loadEmulator();
     patience = setTimeout(() => {
       disconnect();
       error.value = '连接超时，节点没有应答';
@@ -51,7 +58,6 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
     socket = openAgentSocket(options.nodeId, options.subpath, (event) => {
       switch (event.event) {
         case 'open':
-          settle('connected');
           emulator = draw(options);
           return;
         case 'message':
