@@ -2,9 +2,10 @@ import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { movesWindow } from './drag-regions';
 import { controlsOf } from './controls';
 
 const html = (title: string, body = '') =>
@@ -114,4 +115,14 @@ test('shows twelve tabs at most, and scrolls to the one that was asked for', asy
   await open('/panel');
   await expect.poll(() => tab('控制面板').getAttribute('aria-selected')).toBe('true');
   await expect.poll(() => button('向左滚动').isDisabled()).toBe(true);
+});
+
+test('tabs that are scrolled out of sight leave the handle free to move the window', async () => {
+  await browser.getByRole('tab').last().scrollIntoViewIfNeeded();
+  const middleOf = async (locator: Locator) => {
+    const { x, y, width, height } = (await locator.boundingBox())!;
+    return { x: x + width / 2, y: y + height / 2 };
+  };
+  expect(await movesWindow(browser, await middleOf(browser.getByText('拖拽区')))).toBe(true);
+  expect(await movesWindow(browser, await middleOf(browser.getByRole('tablist')))).toBe(false);
 });

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { movesWindow } from './drag-regions';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 
@@ -139,6 +140,32 @@ test('services, swap and clock are put in order', async () => {
   await app.button('重启 Incus').click();
   await app.button('确定').click();
   await app.shows('incus 已重启');
+  await closeToolbox();
+});
+
+test('the window can be moved while a dialog is open', async () => {
+  await openToolbox('甲');
+  expect(await movesWindow(page, { x: 600, y: 5 })).toBe(true);
+  await closeToolbox();
+});
+
+test('a terminal has the keyboard as soon as it says that it is connected', async () => {
+  await openToolbox('甲');
+  const focusWhenConnected = page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        new MutationObserver((_changes, observer) => {
+          if (!document.querySelector('.agent-terminal')?.textContent.includes('已连接')) return;
+          observer.disconnect();
+          // The earliest moment at which a key could arrive.
+          setTimeout(() => resolve(document.activeElement!.className));
+        }).observe(document.body, { subtree: true, childList: true, characterData: true });
+      }),
+  );
+  await app.button('打开终端').click();
+  expect(await focusWhenConnected).toBe('xterm-helper-textarea');
+  await app.dialog('宿主终端').getByRole('button', { name: '关闭', exact: true }).click();
+  await app.dialog('宿主终端').waitFor({ state: 'hidden' });
   await closeToolbox();
 });
 
