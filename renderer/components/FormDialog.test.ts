@@ -65,3 +65,15 @@ test('sends only a valid form, once at a time, and a locked dialog stays for the
   await flushPromises();
   expect([closings(), errorBox()]).toEqual([0, undefined]);
 });
+
+test('an inline error is no toast, and comes again after it was dismissed', async () => {
+  const { requests, press } = await open({ showError: false, inlineError: true });
+  for (const [attempt, reason] of ['正在使用', '仍在使用'].entries()) {
+    await press();
+    requests[attempt]!.reject(new Error(reason));
+    await flushPromises();
+    expect(document.querySelector<HTMLElement>('.el-alert')!.style.display).toBe('');
+    expect([errorBox(), document.querySelector('.el-message')]).toEqual([reason, null]);
+    document.querySelector<HTMLElement>('.el-alert__close-btn')!.click();
+  }
+});
