@@ -3,7 +3,12 @@ import { computed, ref, watch, type Ref, type WatchSource } from 'vue';
 export interface PagedListOptions<Item> {
   size?: number;
   /** Keeps the items with a field that contains the keyword, whatever its case. A new keyword returns to page 1. */
-  search?: { keyword: Ref<string>; fields: (item: Item) => unknown[] };
+  search?: {
+    keyword: Ref<string>;
+    fields: (item: Item) => unknown[];
+    /** Blanks around the keyword count as part of it. */
+    untrimmed?: boolean;
+  };
   /** Returns to page 1 when this changes: the list's owner, or its data for every reload. */
   resetOn?: WatchSource;
 }
@@ -17,7 +22,10 @@ export function usePagedList<Item>(
 ) {
   const page = ref(1);
   const size = ref(initialSize);
-  const keyword = computed(() => search?.keyword.value.trim().toLowerCase() ?? '');
+  const keyword = computed(() => {
+    const text = search?.keyword.value.toLowerCase() ?? '';
+    return search?.untrimmed ? text : text.trim();
+  });
 
   const found = computed(() => {
     const all = items() ?? [];
