@@ -31,7 +31,12 @@ const PAGES: [string, string, string, Page][] = [
   ['/dashboard/cluster', 'dashboard-cluster', '集群监控', later],
   ['/dashboard/probe', 'dashboard-probe', '探测数据', later],
   ['/node/list', 'node-list', '节点列表', () => import('@/pages/node/list/NodeListPage.vue')],
-  ['/node/container', 'node-container', '容器管理', later],
+  [
+    '/node/container',
+    'node-container',
+    '容器管理',
+    () => import('@/pages/node/container/ContainerManagePage.vue'),
+  ],
   ['/node/image', 'node-image', '镜像管理', later],
   ['/node/network', 'node-network', '网络管理', later],
   ['/node/volume', 'node-volume', '存储卷管理', later],

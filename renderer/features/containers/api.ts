@@ -1,5 +1,6 @@
-import { agent } from '@/lib/agent';
+import { agent, isSuccess, type RequestOptions } from '@/lib/agent';
 import { path } from '@/lib/path';
+import { LEGACY_AGENT_LOGS_CLEAN_MESSAGE } from '@/lib/useAgentCompat';
 import type {
   ContainerCreateRequest,
   ContainerInspectRecord,
@@ -41,3 +42,46 @@ export async function createContainer(nodeId: string, request: ContainerCreateRe
 
 export const readContainerStats = (nodeId: string, name: string) =>
   agent(nodeId).get<ContainerStats>(path`/containers/${name}/stats`, { timeout });
+
+export const startContainer = (nodeId: string, name: string) =>
+  agent(nodeId).post(path`/containers/${name}/start`, undefined, { timeout: 60_000, failed: '容器启动失败' });
+
+export const stopContainer = (nodeId: string, name: string) =>
+  agent(nodeId).post(path`/containers/${name}/stop`, undefined, { timeout: 60_000, failed: '容器停止失败' });
+
+/** With `purgeData` the node removes the container's data folder too. */
+export const deleteContainer = (nodeId: string, name: string, purgeData: boolean) =>
+  agent(nodeId).delete(path`/containers/${name}` + (purgeData ? '?purgeData=true' : ''), {
+    timeout,
+    failed: '删除容器失败',
+  });
+
+const logOptions = (failed: string): RequestOptions => ({
+  timeout,
+  failed,
+  failedWithStatus: (status) => (isSuccess(status) ? failed : `HTTP ${status}`),
+});
+
+export async function readContainerLog(nodeId: string, name: string): Promise<string> {
+  const data = await agent(nodeId).get<{ logs?: string } | undefined>(
+    path`/containers/${name}/logs`,
+    logOptions('获取容器日志失败'),
+  );
+  return data?.logs ?? '';
+}
+
+export const cleanContainerLog = (nodeId: string, name: string) =>
+  agent(nodeId).delete(path`/containers/${name}/logs`, {
+    ...logOptions('清理容器日志失败'),
+    legacy: LEGACY_AGENT_LOGS_CLEAN_MESSAGE,
+  });
+
+/** Starts a desktop task that saves the whole log in the downloads folder. */
+export function downloadContainerLog(nodeId: string, name: string) {
+  const timestamp = new Date().toISOString().slice(0, 19).replaceAll(':', '-');
+  return api.downloadNodeFile({
+    nodeId,
+    path: path`/containers/${name}/logs/raw`,
+    filename: `container-${name}-logs-${timestamp}.txt`,
+  });
+}

@@ -1,3 +1,4 @@
+import { containerBackups } from './container-backups';
 import { containerRoutes } from './containers';
 import { files } from './files';
 import { l2Link } from './l2-link';
@@ -19,6 +20,7 @@ export const FAMILIES = {
     l2Link,
     files,
     containerRoutes,
+    containerBackups,
     resources,
     maintenance,
     terminals,
