@@ -91,7 +91,7 @@ test('a reply too large to become a text fails alone', async () => {
   node.answer('GET /large', ({ response }) => {
     response.writeHead(200, { 'content-type': 'application/octet-stream' });
     const piece = Buffer.alloc(2 ** 24);
-    const more = () => response.destroyed || response.write(piece, more);
+    const more = (error?: Error | null) => error || response.write(piece, more);
     more();
   });
   await expect(forwardRequest(1, { path: '/large' })).rejects.toThrow('应答过大，超过 383 MB');
