@@ -1,5 +1,7 @@
 import { readFileSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { DEFAULT_SETTINGS, type SettingName, type Settings } from '@bridge/settings';
+import { isPlainObject } from './checks';
 import { parseUrl } from './urls';
 
 const isHttps = (value: string) => parseUrl(value)?.protocol === 'https:';
@@ -27,16 +29,32 @@ const isAccepted = (name: string, value: unknown) =>
   typeof value === 'string' &&
   (CHECKS[name as SettingName] ?? isHttps)(value);
 
+/** Ends the start with one sentence: going on with the defaults would send requests to other addresses than meant. */
+function refuse(path: string, reason: string): never {
+  console.error(`无法启动：KIVORAN_SETTINGS 指向的设置文件 ${resolve(path)} ${reason}。`);
+  process.exit(1);
+}
+
+function readJson(path: string): unknown {
+  try {
+    // Editors on Windows may begin a file with a byte order mark.
+    return JSON.parse(readFileSync(path, 'utf8').replace(/^\uFEFF/, ''));
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (!code) refuse(path, '不是有效的 JSON');
+    refuse(path, code === 'ENOENT' ? '不存在' : `无法读取（${code}）`);
+  }
+}
+
 /** What the JSON file named by KIVORAN_SETTINGS says differently from the defaults. */
 function readOverrides(): Partial<Settings> {
   const path = process.env.KIVORAN_SETTINGS;
   if (!path) return {};
-  const given = JSON.parse(readFileSync(path, 'utf8')) as Record<string, unknown>;
+  const given = readJson(path);
+  if (!isPlainObject(given)) refuse(path, '不是一个 JSON 对象');
   const wrong = Object.keys(given).filter((name) => !isAccepted(name, given[name]));
   if (wrong.length)
-    throw new Error(
-      `KIVORAN_SETTINGS: 以下设置未知或无效（地址须为 https，镜像名不带协议和标签）: ${wrong.join(', ')}`,
-    );
+    refuse(path, `中以下设置未知或无效（地址须为 https，镜像名不带协议和标签）：${wrong.join(', ')}`);
   return given;
 }
 
