@@ -47,3 +47,6 @@ export function chromiumPath({ headless = true } = {}) {
 }
 
 export const isHeadlessShell = (path) => HEADLESS_ONLY.some((name) => path.includes(name));
+
+export const hasDisplay =
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);

@@ -1,4 +1,6 @@
 // The switches that Electron itself would take from the command line, and those the application adds.
+import { hasDisplay } from './chromium.mjs';
+
 const switches = new Map<string, string>();
 
 for (const argument of process.argv.slice(2)) {
@@ -20,8 +22,5 @@ export const switchesForChromium = () =>
   [...switches]
     .filter(([name]) => !fromOutside.has(name))
     .map(([name, value]) => (value ? `--${name}=${value}` : `--${name}`));
-
-const hasDisplay =
-  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 export const isHeadless = !hasDisplay || commandLine.hasSwitch('headless');

@@ -1,12 +1,8 @@
 // Brings a checkout to where it can run: packages, build, browser. Works before anything is installed.
-import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-
-export const root = join(dirname(fileURLToPath(import.meta.url)), '..');
-process.chdir(root);
+import { join } from 'node:path';
+import { fail, run, runNpm, runTool } from './run.mjs';
 
 /** What draws the windows where Electron is not to be had, and the Chinese it draws. */
 export const BROWSER = ['chromium', 'chromium-headless-shell', 'fonts-noto-cjk'];
@@ -14,52 +10,21 @@ export const BROWSER = ['chromium', 'chromium-headless-shell', 'fonts-noto-cjk']
 const SOURCES = ['main', 'bridge', 'renderer', 'resources', 'electron-on-chromium', 'scripts'];
 const CONFIGURATION = ['package.json', 'package-lock.json', 'electron.vite.config.ts', 'tsconfig.json'];
 
-function run(command, args, options = {}) {
-  // npm is a script that Windows only finds through its shell.
-  const { status } = spawnSync(command, args, {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-    ...options,
-  });
-  return status === 0;
-}
-
-function must(command, args, failure) {
-  if (run(command, args)) return;
-  console.error(failure);
-  process.exit(1);
-}
+/** For a test that starts the console by its script: nothing may be replaced under the tests that run beside it. */
+const isLeftAsItIs = process.env.KIVORAN_SKIP_SETUP === '1';
 
 const digest = (content) => createHash('sha256').update(content).digest('hex');
-const said = (stamp) => (existsSync(stamp) ? readFileSync(stamp, 'utf8') : '');
+const readStamp = (stamp) => (existsSync(stamp) ? readFileSync(stamp, 'utf8') : '');
 
 /** Installs the packages of the lockfile when they are not the ones that are here. */
 export function installPackages() {
   const stamp = 'node_modules/.installed';
   const wanted = digest(readFileSync('package-lock.json'));
-  if (said(stamp) === wanted) return;
+  if (isLeftAsItIs || readStamp(stamp) === wanted) return;
   console.log('正在安装依赖…');
-  must('npm', ['ci', '--no-fund', '--no-audit'], '依赖安装失败：请检查网络后重试。');
-  fetchElectron();
+  // Dozens of packages ask for a newer Node than they need, each in a warning of five lines.
+  if (!runNpm('ci --no-fund --no-audit --loglevel=error')) fail('依赖安装失败：请检查网络后重试。');
   writeFileSync(stamp, wanted);
-}
-
-/** Tried once an installation: where it fails, the system's Chromium draws the windows. */
-function fetchElectron() {
-  if (process.env.ELECTRON_SKIP_BINARY_DOWNLOAD === '1' || electronPath()) return;
-  run(process.execPath, ['node_modules/electron/install.js'], {
-    stdio: 'ignore',
-    timeout: 300_000,
-    shell: false,
-  });
-}
-
-/** The Electron program, when it is here. */
-export function electronPath() {
-  const place = 'node_modules/electron';
-  const program = said(join(place, 'path.txt'));
-  const path = join(root, place, 'dist', program || '-');
-  return existsSync(path) ? path : null;
 }
 
 function* filesIn(folder) {
@@ -77,19 +42,24 @@ export function build() {
   const wanted = digest(
     files.map((file) => `${file} ${statSync(file).mtimeMs} ${statSync(file).size}`).join('\n'),
   );
-  if (said(stamp) === wanted) return;
+  if (isLeftAsItIs || readStamp(stamp) === wanted) return;
   console.log('正在构建…');
-  must('npx', ['electron-vite', 'build', '--logLevel', 'warn'], '构建失败。');
-  must(process.execPath, ['electron-on-chromium/build.mjs'], '构建失败。');
+  if (!runTool('electron-vite', ['build', '--logLevel', 'warn'])) fail('构建失败。');
+  if (!run(process.execPath, ['electron-on-chromium/build.mjs'])) fail('构建失败。');
   mkdirSync('out', { recursive: true });
   writeFileSync(stamp, wanted);
 }
 
-/** Installs Debian packages where this user may. Answers whether they are there afterwards. */
+const succeeds = (program, ...args) => run(program, args, { stdio: 'ignore' });
+
+/** Installs Debian packages where there is apt and this user may. Returns whether they are there afterwards. */
 export function installSystemPackages(packages) {
-  const missing = packages.filter((name) => !run('dpkg', ['-s', name], { stdio: 'ignore' }));
+  if (process.platform !== 'linux' || !succeeds('apt-get', '--version')) return false;
+  const missing = packages.filter((name) => !succeeds('dpkg', '-s', name));
   if (!missing.length) return true;
-  const asRoot = process.getuid?.() === 0 ? [] : ['sudo', '-n'];
+  const isRoot = process.getuid() === 0;
+  if (!isRoot && !succeeds('sudo', '-n', 'apt-get', '--version')) return false;
+  const asRoot = isRoot ? [] : ['sudo', '-n'];
   const apt = (...args) => {
     const [command, ...rest] = [...asRoot, 'apt-get', '-y', ...args];
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };

@@ -1,26 +1,79 @@
 // `npm start`: sets up what is missing and runs the console, in Electron or on the system's Chromium.
 import { spawn } from 'node:child_process';
-import { BROWSER, build, electronPath, installPackages, installSystemPackages, root } from './setup.mjs';
+import { chromiumPath, hasDisplay } from '../electron-on-chromium/chromium.mjs';
+import {
+  adviceAfterCrash,
+  downloadElectron,
+  electronArguments,
+  electronPath,
+  hasCrashedAtStart,
+} from './electron.mjs';
+import { fail, run } from './run.mjs';
+import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
+
+const ON_CHROMIUM = ['--import', './electron-on-chromium/register.mjs', 'out/main/index.js'];
+const DOWNLOAD_AGAIN =
+  '下次 npm start 会重新下载（可用环境变量 ELECTRON_MIRROR 指定镜像，或用 ELECTRON_SKIP_BINARY_DOWNLOAD=1 跳过）';
+
+const switches = process.argv.slice(2);
+const wantsHeadless = switches.includes('--headless');
+const headless = wantsHeadless || !hasDisplay;
+
+/** Resolves when the console has ended. */
+function runConsole(program, args) {
+  const started = Date.now();
+  const application = spawn(program, [...args, ...switches], { stdio: 'inherit' });
+  // Ended from outside, the console quits as if its window had been closed.
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => application.kill(signal));
+  application.on('error', (error) => fail(`无法启动 ${program}（${error.code}）。`));
+  return new Promise((resolve) => {
+    application.on('exit', (code, signal) => resolve({ code, signal, milliseconds: Date.now() - started }));
+  });
+}
+
+/** Installs Chromium where it is missing and can be installed. Returns whether it is there. */
+function provideChromium() {
+  if (!chromiumPath({ headless })) installSystemPackages(BROWSER);
+  return chromiumPath({ headless }) !== undefined;
+}
+
+/** Chromium lends a page no file dialogs with paths; zenity shows them. */
+function provideDialogs() {
+  if (run('zenity', ['--version'], { stdio: 'ignore' }) || installSystemPackages(['zenity'])) return;
+  console.warn(
+    '未安装 zenity，打开和保存文件的对话框无法使用：请安装它（例如 sudo apt-get install zenity）。',
+  );
+}
+
+async function runOnChromium() {
+  if (!provideChromium())
+    fail(
+      '没有可以绘制窗口的程序：请安装 Chromium、Chrome 或 Edge（例如 sudo apt-get install chromium），再运行 npm start。',
+    );
+  if (!headless) provideDialogs();
+  else if (!wantsHeadless) console.warn('没有图形桌面（未设置 DISPLAY）：控制台照常运行，但窗口不可见。');
+  const { code } = await runConsole(process.execPath, ON_CHROMIUM);
+  return code;
+}
+
+async function runOnDesktop() {
+  const failure = downloadElectron();
+  if (failure) {
+    const windows = provideChromium() ? '窗口改由系统的 Chromium 绘制' : '系统里也没有 Chromium';
+    console.warn(`Electron 下载失败（${failure}），${windows}；${DOWNLOAD_AGAIN}。`);
+  }
+  const electron = electronPath();
+  if (!electron) return runOnChromium();
+
+  const outcome = await runConsole(electron, electronArguments());
+  if (!hasCrashedAtStart(outcome)) return outcome.code;
+  console.warn(adviceAfterCrash(electron, outcome.signal));
+  if (!chromiumPath({ headless })) return 1;
+  console.warn('这次窗口改由系统的 Chromium 绘制。');
+  return runOnChromium();
+}
 
 installPackages();
 build();
-
-const { chromiumPath } = await import('../electron-on-chromium/chromium.mjs');
-const electron = electronPath();
-if (!electron && !chromiumPath()) installSystemPackages(BROWSER);
-if (!electron && !chromiumPath()) {
-  console.error(
-    '没有可用的 Electron 或 Chromium：请安装 chromium（例如 apt-get install chromium），再运行 npm start。',
-  );
-  process.exit(1);
-}
-
-const shellArguments = process.argv.slice(2);
-const [program, ...programArguments] = electron
-  ? [electron, root]
-  : [process.execPath, '--import', './electron-on-chromium/register.mjs', 'out/main/index.js'];
-const application = spawn(program, [...programArguments, ...shellArguments], { stdio: 'inherit' });
-
-// Ended from outside, the console quits as if its window had been closed.
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => application.kill(signal));
-application.on('exit', (code, signal) => process.exit(code ?? (signal ? 1 : 0)));
+// Electron does not start without a display.
+process.exit((await (headless ? runOnChromium() : runOnDesktop())) ?? 1);
