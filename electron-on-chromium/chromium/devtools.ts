@@ -26,6 +26,19 @@ export interface DevToolsConnection extends DevTools {
   session(id: string): DevTools;
 }
 
+/** A listener's exception is reported as uncaught, but only after the messages behind its event have been read. */
+const isolated =
+  <Params>(listener: (params: Params) => void) =>
+  (params: Params) => {
+    try {
+      listener(params);
+    } catch (error) {
+      queueMicrotask(() => {
+        throw error;
+      });
+    }
+  };
+
 /** Speaks the DevTools protocol over a pair of pipes: JSON texts, each ended by a NUL byte. */
 export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): DevToolsConnection {
   const pending = new Map<
@@ -49,7 +62,7 @@ export function connectDevTools(toBrowser: Writable, fromBrowser: Readable): Dev
         pending.set(++lastId, { method, resolve, reject });
         toBrowser.write(JSON.stringify({ id: lastId, method, params, sessionId }) + '\0');
       }),
-    on: (event, listener) => void listenersOf(sessionId).on(event, listener),
+    on: (event, listener) => void listenersOf(sessionId).on(event, isolated(listener)),
   });
 
   function receive(message: Message) {

@@ -2,6 +2,7 @@ import { X509Certificate } from 'node:crypto';
 import { isIP } from 'node:net';
 import { connect } from 'node:tls';
 import type { DevTools } from '../chromium/devtools';
+import { secureServerOf } from './addresses';
 import type { WebContents } from './webContents';
 
 export type VerifyCertificate = Parameters<Electron.Session['setCertificateVerifyProc']>[0];
@@ -15,12 +16,12 @@ const fingerprintOf = (certificate: X509Certificate) =>
   `sha256/${Buffer.from(certificate.fingerprint256.replaceAll(':', ''), 'hex').toString('base64')}`;
 
 /** Chromium tells that a certificate failed, but not which one it is, so the server is asked for it again. */
-function certificateOf({ hostname, port }: URL): Promise<X509Certificate> {
+function certificateOf(hostname: string, port: number): Promise<X509Certificate> {
   const host = hostname.replace(/^\[|\]$/g, '');
   return new Promise((resolve, reject) => {
     const options = {
       host,
-      port: Number(port) || 443,
+      port,
       servername: isIP(host) ? '' : host,
       rejectUnauthorized: false,
     };
@@ -48,11 +49,12 @@ function describe(certificate: X509Certificate) {
   };
 }
 
-async function isAccepted(verify: VerifyCertificate, url: URL, verificationResult: string) {
+async function isAccepted(verify: VerifyCertificate, url: string, verificationResult: string) {
   if (!verify) return false;
-  const certificate = describe(await certificateOf(url));
+  const { hostname, port } = secureServerOf(url);
+  const certificate = describe(await certificateOf(hostname, port));
   const request = {
-    hostname: url.hostname,
+    hostname,
     certificate,
     validatedCertificate: certificate,
     isIssuedByKnownRoot: false,
@@ -68,14 +70,12 @@ async function isAccepted(verify: VerifyCertificate, url: URL, verificationResul
 /** Lets the session's application decide about every certificate that Chromium would refuse. */
 export async function decideCertificates(contents: WebContents, devtools: DevTools) {
   devtools.on('Security.certificateError', async ({ eventId, errorType, requestURL }) => {
-    const accepted = await isAccepted(
-      contents.session.verifyCertificate,
-      new URL(requestURL),
-      errorType,
-    ).catch((error) => {
-      console.error(`The certificate of ${requestURL} could not be checked:`, error);
-      return false;
-    });
+    const accepted = await isAccepted(contents.session.verifyCertificate, requestURL, errorType).catch(
+      (error: Error) => {
+        console.error(`The certificate of ${requestURL} could not be checked: ${error.message}`);
+        return false;
+      },
+    );
     const action = accepted ? 'continue' : 'cancel';
     await devtools.send('Security.handleCertificateError', { eventId, action }).catch(() => {}); // the page has gone
     if (!accepted) contents.signals.emit('certificate-refused', requestURL, errorType.replace('net::', ''));

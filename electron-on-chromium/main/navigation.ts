@@ -1,5 +1,6 @@
 import type { Page } from '../chromium/pages';
 import { KEY_QUESTION } from '../messages';
+import { protocolOf } from './addresses';
 import { isKeyQuestion } from './inputEvents';
 import { isPrevented } from './preventable';
 import type { WebContents } from './webContents';
@@ -87,7 +88,7 @@ export async function createNavigation(contents: WebContents, { devtools, target
   });
   // A mail link and its like make no request that could be held; a window of Electron would ask all the same.
   devtools.on('Page.frameStartedNavigating', ({ frameId, url }) => {
-    const isForAnotherProgram = !REQUESTED_SCHEMES.has(new URL(url).protocol);
+    const isForAnotherProgram = !REQUESTED_SCHEMES.has(protocolOf(url));
     if (frameId === targetId && isForAnotherProgram && withoutFragment(url) !== ownAddress) {
       isPrevented(
         contents,

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { WebSocketServer, type WebSocket } from 'ws';
 import type { FromPage, ToPage } from '../messages';
@@ -21,6 +22,7 @@ interface OpenLine {
 
 /** The key of a line is known only to the page that it was made for. */
 const lines = new Map<string, OpenLine>();
+const lineOf = ({ url = '' }: IncomingMessage) => lines.get(url.slice(1));
 
 const server = once(async () => {
   const sockets = new WebSocketServer({
@@ -28,14 +30,14 @@ const server = once(async () => {
     port: 0,
     perMessageDeflate: false,
     maxPayload: 2 ** 30,
+    verifyClient: ({ req }: { req: IncomingMessage }) => lineOf(req) !== undefined,
   });
   sockets.on('connection', (socket, request) => {
-    const line = lines.get(request.url!.slice(1));
-    if (!line) return socket.terminate();
+    socket.on('error', () => {}); // the socket closes, and the next page opens another
+    const line = lineOf(request)!;
     line.socket = socket;
     line.opened();
     socket.on('message', (message: Buffer) => line.receive(decode(message) as FromPage));
-    socket.on('error', () => {});
     for (const message of line.waiting.splice(0)) socket.send(message);
   });
   await new Promise((resolve) => sockets.once('listening', resolve));

@@ -1,4 +1,5 @@
 import type { Protocol } from 'devtools-protocol';
+import { originOf } from './addresses';
 import type { BrowserContext } from './session';
 import type { WebContents } from './webContents';
 
@@ -62,7 +63,7 @@ export function createPermissions(context: () => Promise<BrowserContext>) {
       settled.clear();
     },
     settleFor(contents: WebContents, url: string) {
-      const { origin } = new URL(url);
+      const origin = originOf(url);
       if (!settled.has(origin)) settled.set(origin, settle(contents, origin));
       return settled.get(origin);
     },

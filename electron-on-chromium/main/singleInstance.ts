@@ -1,4 +1,5 @@
 import {
+  existsSync,
   linkSync,
   mkdirSync,
   readdirSync,
@@ -18,10 +19,13 @@ export interface SecondStart {
 }
 
 /** A process id alone may have gone to another program since, above all after the machine was started anew. */
-function identityOf(process: number): string {
+export function identityOf(process: number): string {
   try {
     const status = readFileSync(`/proc/${process}/stat`, 'utf8');
-    const startTime = status.slice(status.lastIndexOf(')')).split(' ')[20];
+    const fields = status.slice(status.lastIndexOf(')')).split(' ');
+    const [state, startTime] = [fields[1], fields[20]];
+    // A killed process is listed until its parent collects it.
+    if (state === 'Z') return `${process} ended`;
     return `${process} ${startTime} ${readFileSync('/proc/sys/kernel/random/boot_id', 'utf8').trim()}`;
   } catch {
     return String(process);
@@ -38,6 +42,18 @@ function isRunning(identity: string) {
   }
 }
 
+const remove = (path: string) => rmSync(path, { recursive: true, force: true });
+
+/** Undefined for a damaged note. */
+function readNote(path: string): SecondStart | undefined {
+  try {
+    const note: SecondStart = JSON.parse(readFileSync(path, 'utf8'));
+    return Array.isArray(note.argv) ? note : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
 /**
  * The answer is due at once, so the lock is a file with its holder's identity. A second start leaves a note in a folder
  * that the holder watches.
@@ -48,11 +64,12 @@ export function lockInstance(additionalData: unknown, onSecondStart: (start: Sec
   mkdirSync(notes, { recursive: true });
 
   function readNotes() {
+    if (!existsSync(notes)) return;
     for (const name of readdirSync(notes).filter((file) => file.endsWith('.json'))) {
       const note = join(notes, name);
-      const start: SecondStart = JSON.parse(readFileSync(note, 'utf8'));
-      rmSync(note);
-      onSecondStart(start);
+      const start = readNote(note);
+      remove(note);
+      if (start) onSecondStart(start);
     }
   }
   function leaveNote() {
@@ -83,7 +100,7 @@ export function lockInstance(additionalData: unknown, onSecondStart: (start: Sec
     rmSync(lock, { force: true });
     if (!take()) return lockInstance(additionalData, onSecondStart); // another start was faster
   }
-  readdirSync(notes).forEach((name) => rmSync(join(notes, name), { force: true }));
+  readdirSync(notes).forEach((name) => remove(join(notes, name)));
   watch(notes, readNotes).unref();
   process.once('exit', () => rmSync(lock, { force: true }));
   return true;
