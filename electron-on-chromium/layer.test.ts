@@ -1,6 +1,9 @@
+import { once } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
+import type { AddressInfo, Server } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
 import { buildLayer, startSample, type Sample } from './testing/startSample';
 
 let sample: Sample;
@@ -75,6 +78,16 @@ describe('the bridge', () => {
     ])`);
     expect(inPage).toEqual([false, 'Infinity']);
     expect(await sample.run(() => 'polluted' in {})).toBe(false);
+  });
+
+  test('lets nobody onto its socket without the key', async () => {
+    const ports = await sample.run(() =>
+      (Reflect.get(process, '_getActiveHandles') as () => Server[])()
+        .filter((handle) => handle.listening)
+        .map((server) => (server.address() as AddressInfo).port),
+    );
+    const stranger = new WebSocket(`ws://127.0.0.1:${ports[0]}/guessed`);
+    await expect(once(stranger, 'open')).rejects.toThrow('401');
   });
 
   test('knows the paths of chosen and of dropped files', async () => {
@@ -174,6 +187,24 @@ describe('a window', () => {
     for (const key of ['a', 'Control+r', 'Control+b', 'F2']) await sample.page.keyboard.press(key);
     expect(await callPage('keys')).toEqual(['a', 'Control', 'Control', 'b', 'F2']);
   });
+
+  test.each([
+    ['Control+w', true],
+    ['Control+Shift+C', true],
+    ['F5', true],
+    ['Alt+ArrowLeft', true],
+    ['Control+c', false],
+    ['Control+Shift+Z', false],
+    ['Control+Backspace', false],
+    ['w', false],
+  ])('after the page has had %s, Chromium is kept from it: %s', async (keys, isKept) => {
+    await callPage(`document.querySelector('textarea').onkeydown = (event) => {
+      event.stopPropagation();
+      window.pressed = { event, before: event.defaultPrevented };
+    }`);
+    await sample.page.locator('textarea').press(keys);
+    expect(await callPage('[pressed.before, pressed.event.defaultPrevented]')).toEqual([false, isKept]);
+  });
 });
 
 test('a context menu is drawn at the pointer and acts on the selected text', async () => {
@@ -205,6 +236,14 @@ test('a context menu is drawn at the pointer and acts on the selected text', asy
   await sample.page.keyboard.press('ArrowDown');
   await sample.page.keyboard.press('Enter');
   await expect.poll(() => field.inputValue()).toBe('abcabc');
+
+  // As in a terminal, whose keyboard is a hidden field.
+  await callPage(
+    "document.querySelector('#views').oncontextmenu = () => document.querySelector('textarea').focus()",
+  );
+  await sample.page.locator('#views').click({ button: 'right' });
+  await item('粘贴').click();
+  await expect.poll(() => field.inputValue()).toBe('abcabcabc');
 });
 
 test('dialogs take their answers from the file of a test', async () => {
@@ -219,7 +258,9 @@ test('dialogs take their answers from the file of a test', async () => {
   expect(await ask()).toEqual({ canceled: true, filePaths: [] });
 });
 
-test('a second start tells the first and ends', async () => {
+test('a second start tells the first and ends, whatever else lies among the notes', async () => {
+  writeFileSync(join(sample.profile, 'instance-notes/0.json'), '{"argv":');
+  writeFileSync(join(sample.profile, 'instance-notes/00.json'), 'null');
   expect(await sample.startAgain('--again')).toBe(0);
   await expect.poll(() => sample.lines).toHaveLength(1);
   expect(JSON.parse(sample.lines[0]!)).toEqual({
@@ -227,6 +268,7 @@ test('a second start tells the first and ends', async () => {
     workingDirectory: process.cwd(),
     data: { from: 'sample' },
   });
+  expect(sample.errorLines.join()).not.toContain('main process');
 });
 
 test('quitting waits until the application lets go', async () => {

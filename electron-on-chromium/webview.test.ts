@@ -19,6 +19,9 @@ const PAGE = `<!doctype html><title>第一页</title><link rel="icon" href="/ico
   <a href="/popup" target="_blank" style="position:absolute;left:100px;top:0;width:100px;height:100px">popup</a>
   <input style="position:absolute;left:200px;top:0;width:100px;height:100px">`;
 
+const SELECT = `<body style="margin:0"><select style="height:30px" onchange="document.title = this.value">
+  <option>一<option disabled>二<option hidden>三<optgroup label="组"><option>四</optgroup></select>`;
+
 const serve: RequestListener = (request, response) => {
   const path = request.url!;
   response.setHeader('content-type', 'text/html; charset=utf-8');
@@ -26,6 +29,7 @@ const serve: RequestListener = (request, response) => {
   else if (path === '/cookies') response.end(`<title>${request.headers.cookie ?? 'none'}</title>`);
   else if (path === '/counting')
     response.end('<p>0</p><script>setInterval(() => document.querySelector("p").textContent++, 20)</script>');
+  else if (path === '/select') response.end(SELECT);
   else if (path === '/second') response.end('<title>第二页</title>');
   else if (path.startsWith('/file')) {
     response.setHeader('content-disposition', 'attachment; filename="data.bin"');
@@ -175,6 +179,42 @@ test('a view that cannot be seen is drawn again when it can', async () => {
   await expect.poll(() => framesIn(200)).toBe(0);
   await show('visible');
   await expect.poll(() => framesIn(200)).toBeGreaterThan(0);
+});
+
+test('a select shows its list and takes a choice from it', async () => {
+  const id = await openView(`${site}/select`);
+  const { x, y } = (await sample.page.locator('webview').boundingBox())!;
+  const view = await sample.pageAt(`${site}/select`);
+  await sample.page.mouse.click(x + 10, y + 10);
+  await expect.poll(() => view.getByRole('menuitem').allTextContents()).toEqual(['✓ 一', '二', '组', '四']);
+  const item = (await view.getByRole('menuitem', { name: '四' }).boundingBox())!;
+  await sample.page.mouse.click(x + item.x + 10, y + item.y + 10);
+  await expect.poll(async () => (await stateOf(id))[0]).toBe('四');
+
+  for (const key of ['Space', 'ArrowUp', 'Enter']) await sample.page.keyboard.press(key);
+  await expect.poll(async () => (await stateOf(id))[0]).toBe('一');
+});
+
+test('an address that Chromium takes and Node does not loads like any other', async () => {
+  const odd = (address: string) => address.replace('127.0.0.1', 'xn--a.localhost');
+  const id = await openView(odd(site));
+  await expect.poll(async () => (await stateOf(id))[0]).toBe('第一页');
+  const permission = await sample.run(
+    ({ webContents }, view) =>
+      webContents
+        .fromId(view)!
+        .executeJavaScript(
+          "navigator.permissions.query({ name: 'notifications' }).then(({ state }) => state)",
+        ),
+    id,
+  );
+  expect(permission).toBe('denied');
+
+  await openView(odd(secureSite));
+  await expect
+    .poll(() => sample.page.evaluate('told'))
+    .toContainEqual(['did-fail-load', expect.stringContaining('ERR_CERT')]);
+  expect(sample.errorLines.join()).not.toContain('Invalid URL');
 });
 
 test('a page that cannot be reached tells why, once', async () => {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { chromiumPath, isHeadlessShell } from '../chromium.mjs';
 import { commandLine, isHeadless, switchesForChromium } from '../commandLine';
-import { getPath } from '../main/paths';
+import { applicationPackage, getPath } from '../main/paths';
 import { once } from '../once';
 import { connectDevTools, type DevToolsConnection } from './devtools';
 import { guard, release, temporaryFolder } from './guardian';
@@ -48,6 +48,8 @@ const isRoot = process.getuid?.() === 0;
 
 function flagsFor(program: string, profile: string, headless: boolean) {
   const flags = [`--user-data-dir=${profile}`, '--remote-debugging-pipe', ...FLAGS, ...switchesForChromium()];
+  // The desktop groups windows by their class, which would be that of the operator's own Chromium.
+  flags.push(`--class=${applicationPackage.name}`);
   if (isRoot) flags.push('--no-sandbox');
   if (!isHeadlessShell(program)) flags.push('--no-startup-window');
   if (headless && !isHeadlessShell(program)) flags.push('--headless=new');

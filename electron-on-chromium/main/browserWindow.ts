@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { openWindowPage, type Page } from '../chromium/pages';
 import { app, onQuitCloseWindows } from './app';
@@ -58,6 +58,11 @@ function giveFocus(window: BrowserWindow) {
   app.emit('browser-window-focus', {}, window);
 }
 
+function dataAddressOf(icon: Electron.BrowserWindowConstructorOptions['icon']): string {
+  if (typeof icon !== 'string') return icon?.toDataURL() ?? '';
+  return existsSync(icon) ? `data:image/png;base64,${readFileSync(icon, 'base64')}` : '';
+}
+
 export class BrowserWindow extends EventEmitter implements Covered {
   static #lastId = 0;
   static getAllWindows = () => [...open];
@@ -97,12 +102,13 @@ export class BrowserWindow extends EventEmitter implements Covered {
   }
 
   async #prepare({ devtools, browser }: Page, options: Electron.BrowserWindowConstructorOptions) {
-    const { webPreferences, x, y } = options;
+    const { webPreferences, icon, x, y } = options;
     const preload = webPreferences?.preload ? readFileSync(webPreferences.preload, 'utf8') : '';
     const source = `(() => {
       if (self !== top || location.protocol === 'about:' || location.protocol === 'data:') return;
       const lineToMain = ${JSON.stringify(await this.webContents.openLine())};
       const hasWebviews = ${webPreferences?.webviewTag === true};
+      const windowIcon = ${JSON.stringify(browser.headless ? '' : dataAddressOf(icon))};
       const platform = ${JSON.stringify(process.platform)};
       const runPreload = (require, module, exports, process) => {${preload}\n};
       ${readScript('preload')}

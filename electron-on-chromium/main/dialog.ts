@@ -1,6 +1,6 @@
+import { execFile } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { isHeadless } from '../commandLine';
-import { outputOf } from './program';
 
 type Options = Electron.OpenDialogOptions & Electron.SaveDialogOptions;
 type Kind = 'open' | 'save';
@@ -17,9 +17,19 @@ function nextAnswer(file: string): string[] {
   return answer.split('\t').filter(Boolean);
 }
 
+/** What zenity printed, or undefined when its dialog was cancelled. */
+function zenity(args: string[]): Promise<string | undefined> {
+  return new Promise((resolve, reject) => {
+    execFile('zenity', args, (error, output) => {
+      if (error?.code === 'ENOENT') reject(new Error('无法打开对话框：这台电脑未安装 zenity，请安装后重试'));
+      else resolve(error ? undefined : output);
+    });
+  });
+}
+
 async function askWithZenity(kind: Kind, { title, defaultPath, filters = [], properties = [] }: Options) {
   const has = (property: string) => (properties as string[]).includes(property);
-  const chosen = await outputOf('zenity', [
+  const chosen = await zenity([
     '--file-selection',
     '--separator=\n',
     ...(kind === 'save' ? ['--save', '--confirm-overwrite'] : []),
@@ -59,14 +69,14 @@ export const dialog = {
     const options = optionsOf<Electron.MessageBoxOptions>(args);
     const { message, detail, title = '', buttons = ['OK'], defaultId = 0, cancelId = defaultId } = options;
     if (isHeadless) return { response: cancelId, checkboxChecked: false };
-    const chosen = await outputOf('zenity', [
+    const chosen = await zenity([
       '--list',
       '--hide-header',
       `--title=${title}`,
       `--text=${[message, detail].filter(Boolean).join('\n\n')}`,
       '--column=',
       ...buttons,
-    ]);
+    ]).catch((error: Error) => void console.error(error.message));
     const response = buttons.indexOf(chosen?.trim() ?? '');
     return { response: response === -1 ? cancelId : response, checkboxChecked: false };
   },
@@ -74,6 +84,6 @@ export const dialog = {
   showErrorBox(title: string, content: string) {
     console.error(`${title}: ${content}`);
     if (!isHeadless)
-      void outputOf('zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${content}`]);
+      zenity(['--error', '--no-markup', `--title=${title}`, `--text=${content}`]).catch(() => {});
   },
 };

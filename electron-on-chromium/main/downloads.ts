@@ -39,7 +39,7 @@ export async function followDownloads(session: Session, { browser, browserContex
 
 async function askWhereToSave(item: DownloadItem) {
   const defaultPath = join(getPath('downloads'), item.getFilename());
-  const { filePath } = await dialog.showSaveDialog({ defaultPath });
+  const { filePath } = await dialog.showSaveDialog({ defaultPath }).catch(() => ({ filePath: '' }));
   if (filePath) item.setSavePath(filePath);
   else item.cancel();
 }

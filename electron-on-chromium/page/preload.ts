@@ -4,6 +4,7 @@ import { contextBridge } from './contextBridge';
 import { getPathForFile } from './filePaths';
 import { ipcRenderer } from './ipcRenderer';
 import './menu';
+import './shortcuts';
 import { furnishWebviews } from './webview';
 
 /** The application's preload script, put around this one by the main process. */
@@ -15,6 +16,8 @@ declare const runPreload: (
 ) => void;
 declare const platform: string;
 declare const hasWebviews: boolean;
+/** A data address, or empty. */
+declare const windowIcon: string;
 
 const electron = { contextBridge, ipcRenderer, webUtils: { getPathForFile } };
 
@@ -23,6 +26,12 @@ function require(id: string) {
   throw new Error(`A preload script can only load electron here, not ${id}`);
 }
 
+/** Chromium gives a window the icon of its page. */
+function showWindowIcon() {
+  document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href: windowIcon }));
+}
+
+if (windowIcon) addEventListener('DOMContentLoaded', showWindowIcon);
 if (hasWebviews) furnishWebviews();
 const module = { exports: {} };
 runPreload(require, module, module.exports, {

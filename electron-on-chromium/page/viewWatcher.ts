@@ -1,9 +1,12 @@
 /// <reference lib="dom" />
 // Stands in the pages of web views, and tells what a picture of them cannot show: the pointer's shape and copied text.
 import type { WatcherReport } from '../messages';
+import { drawSelectLists } from './selectList';
 
 declare const reportToMain: (report: string) => void;
 const report = (what: WatcherReport) => reportToMain(JSON.stringify(what));
+
+drawSelectLists();
 
 let cursor = '';
 addEventListener(

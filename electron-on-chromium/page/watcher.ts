@@ -30,15 +30,20 @@ function watchHead() {
   addEventListener('load', look);
 }
 
+function focusedElement(root: DocumentOrShadowRoot = document): Element | null {
+  const element = root.activeElement;
+  return (element?.shadowRoot && focusedElement(element.shadowRoot)) ?? element;
+}
+
 function contextMenuParams(event: MouseEvent): ContextMenuParams {
   const target = event.composedPath()[0];
   const element = target instanceof Element ? target : document.documentElement;
   const link = element.closest<HTMLAnchorElement>('a[href]');
   const image = element instanceof HTMLImageElement ? element : undefined;
-  const field = element.closest<HTMLInputElement>('input, textarea');
-  const isEditable = field
-    ? !field.readOnly && !field.disabled
-    : element instanceof HTMLElement && element.isContentEditable;
+  // Editing acts on what has the focus, which in a terminal is a hidden field and not what was clicked.
+  const focused = focusedElement();
+  const field = focused?.closest<HTMLInputElement>('input, textarea');
+  const isEditable = focused?.matches(':read-write') ?? false;
   const selectionText = String(getSelection());
   const isSecret = field?.type === 'password';
   return {

@@ -23,16 +23,18 @@ function startProcess(profile: string, args: string[]) {
   );
   const lines: string[] = [];
   createInterface(started.stdout).on('line', (line) => lines.push(line));
+  const errorLines: string[] = [];
+  const errors = createInterface(started.stderr).on('line', (line) => errorLines.push(line));
   const ended = new Promise<number | null>((resolve) => started.once('exit', resolve));
-  return { started, lines, ended };
+  return { started, lines, errors, errorLines, ended };
 }
 
 /** Starts the sample application without a display and connects to its window. */
 export async function startSample() {
   const profile = mkdtempSync(join(tmpdir(), 'electron-on-chromium-'));
-  const { started, lines, ended } = startProcess(profile, ['--remote-debugging-port=0']);
+  const { started, lines, errors, errorLines, ended } = startProcess(profile, ['--remote-debugging-port=0']);
   const address = await new Promise<string>((resolve) => {
-    createInterface(started.stderr).on('line', (line) => {
+    errors.on('line', (line) => {
       const found = /^DevTools listening on (\S+)/.exec(line)?.[1];
       if (found) resolve(found);
     });
@@ -56,6 +58,7 @@ export async function startSample() {
     profile,
     process: started,
     lines,
+    errorLines,
     ended,
     /** Runs a function in the main process, whose answer comes back over the bridge. */
     run: <Result, Args extends unknown[]>(
