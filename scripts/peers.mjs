@@ -1,7 +1,9 @@
-// `npm run peers`: starts stand-in node agents and an L2 master and registers them in the console that runs here.
-import { runnerImport } from 'vite';
-import { root } from './setup.mjs';
+// `npm run peers`: a console on a throw-away profile, with stand-in node agents and an L2 master.
+import { root } from './run.mjs';
+import { installPackages } from './setup.mjs';
 
+installPackages();
+const { runnerImport } = await import('vite');
 const { module } = await runnerImport(`${root}/test/peers/fleet/by-hand.ts`, {
   root,
   configFile: false,

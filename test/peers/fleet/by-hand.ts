@@ -1,7 +1,12 @@
-import { createInterface } from 'node:readline/promises';
-import { parseArgs } from 'node:util';
-import { chromium } from 'playwright-core';
+import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import type { NodeType } from '@bridge/node';
+import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
+import { launch } from '../../launch.mjs';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import type { FleetPeer } from './peer';
@@ -29,17 +34,10 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
   well: () => undefined,
 };
 
-async function mainPage(port: string) {
-  try {
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    const pages = browser.contexts().flatMap((context) => context.pages());
-    return pages.find((page) => page.url().includes('index.html'));
-  } catch {
-    return undefined;
-  }
-}
+const peers = new Map<string, FleetPeer>();
+let application: ChildProcess | undefined;
 
-function obey(line: string, peers: Map<string, FleetPeer>): void {
+function obey(line: string): void {
   const words = line.trim().split(/\s+/);
   const only = peers.get(words[0] ?? '');
   const [kind = '', path = '/', ...value] = only ? words.slice(1) : words;
@@ -48,30 +46,53 @@ function obey(line: string, peers: Map<string, FleetPeer>): void {
   for (const peer of only ? [only] : peers.values()) peer.faults.set(path, fault(value.join(' ')));
 }
 
-/** Serves the running console until the terminal's input ends. */
-export async function run(args: string[]): Promise<void> {
-  const { values } = parseArgs({ args, options: { port: { type: 'string', default: '9333' } } });
-  const page = await mainPage(values.port);
-  if (!page) {
-    console.error(`请先启动控制台：npm start -- --remote-debugging-port=${values.port}`);
-    process.exit(1);
-  }
-  const fleet = fleetOf(page);
-  const peers = new Map<string, FleetPeer>();
-  for (const { id, ...options } of NODES) {
-    peers.set(String(id), await fleet.startNode(id, options));
-    console.log(`节点 ${id} ${options.remark}：${peers.get(String(id))!.address}`);
-  }
-  const l2 = await page.evaluate(() => api.l2GetConfig());
-  // A real one stays where it is.
-  if (!l2.configured || l2.host === '127.0.0.1') {
+/**
+ * Registers the stand-ins through a console that runs only for this. Its debugging port is open to every user of the
+ * machine, so the console that stays does without one.
+ */
+async function startPeers(start: string[]): Promise<void> {
+  const invisible = chromiumPath() ? ['--headless'] : [];
+  const { child, exited, browser } = await launch(process.execPath, [...start, ...invisible]);
+  application = child;
+  try {
+    const context = browser.contexts()[0]!;
+    const page = context.pages()[0] ?? (await context.waitForEvent('page'));
+    await page.waitForFunction(() => 'api' in globalThis);
+    const fleet = fleetOf(page);
+    for (const { id, ...options } of NODES) peers.set(String(id), await fleet.startNode(id, options));
     peers.set('l2', await fleet.startL2());
-    console.log(`L2 主控：${peers.get('l2')!.address}`);
+  } finally {
+    child.kill('SIGTERM');
+    await exited;
   }
-  console.log(HELP);
-  const lines = createInterface({ input: process.stdin });
-  process.once('SIGINT', () => lines.close());
-  for await (const line of lines) obey(line, peers);
-  await fleet.stop();
-  process.exit(0);
+}
+
+/** Resolves with the console's exit code. */
+async function runTrial(profile: string, switches: string[]): Promise<number> {
+  console.log('正在准备模拟节点…');
+  const start = ['scripts/start.mjs', `--user-data-dir=${profile}`];
+  await startPeers(start);
+  for (const { id, remark } of NODES) console.log(`节点 ${id} ${remark}：${peers.get(String(id))!.address}`);
+  console.log(`L2 主控：${peers.get('l2')!.address}`);
+  console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
+
+  application = spawn(process.execPath, [...start, ...switches], { stdio: ['ignore', 'inherit', 'inherit'] });
+  createInterface({ input: process.stdin }).on('line', obey);
+  const [code] = await once(application, 'exit');
+  return code ?? 1;
+}
+
+/** Runs a console with stand-ins on a throw-away profile until it is closed. `switches` reach the console. */
+export async function run(switches: string[]): Promise<void> {
+  const profile = mkdtempSync(join(tmpdir(), 'kivoran-trial-'));
+  process.on('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
+    process.on(signal, () => (application ? application.kill('SIGTERM') : process.exit(1)));
+
+  const code = await runTrial(profile, switches).catch((error: Error) => {
+    console.error(`未能开始试用：${error.message}`);
+    return 1;
+  });
+  await Promise.all([...peers.values()].map((peer) => peer.stop()));
+  process.exit(code);
 }

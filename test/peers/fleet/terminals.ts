@@ -1,5 +1,7 @@
-import { execFile, spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { readFileSync, readlinkSync } from 'node:fs';
+import { userInfo } from 'node:os';
+import type { WebSocket } from 'ws';
 import type { Family, Talk } from './routes';
 
 interface Size {
@@ -13,17 +15,37 @@ function terminalOf(script: number): string {
   return readlinkSync(`/proc/${shell}/fd/0`);
 }
 
+function resize(script: number, { rows, cols }: Size): void {
+  try {
+    execFileSync('stty', ['-F', terminalOf(script), 'rows', `${rows}`, 'cols', `${cols}`], {
+      stdio: 'ignore',
+    });
+  } catch {
+    // The shell has ended meanwhile.
+  }
+}
+
 /** A network takes about as much before a writer has to wait; loopback takes megabytes. */
 const MOST_UNREAD = 64 * 1024;
 
+const CANNOT_START = '模拟节点无法打开终端：需要 Linux 的 script 命令（util-linux）和 bash。\r\n';
+
 /** A real shell of this machine, without rights that the console does not have here already. */
-const shell: Talk = (socket, { query }) => {
-  const command = `stty rows ${Number(query.get('rows')) || 24} cols ${Number(query.get('cols')) || 80}; exec bash --norc`;
+function serveShell(socket: WebSocket, { rows, cols }: Size, folder: string): void {
+  const greeting = `模拟节点：这是本机用户 ${userInfo().username} 的 shell，命令会在您的电脑上真实执行。`;
+  const command = `stty rows ${rows} cols ${cols}; echo "$GREETING"; exec bash --norc`;
+  const terminal = { TERM: 'xterm-256color', LANG: 'C.UTF-8', PS1: '\\w$ ', HISTFILE: '' };
   const child = spawn('script', ['-qfc', command, '/dev/null'], {
-    env: { ...process.env, TERM: 'xterm-256color', LANG: 'C.UTF-8', PS1: '\\w$ ' },
+    cwd: folder,
+    env: { ...process.env, ...terminal, SHELL: '/bin/sh', HOME: folder, GREETING: greeting },
+    stdio: ['pipe', 'pipe', 'ignore'],
   });
-  const resize = ({ rows, cols }: Size) =>
-    execFile('stty', ['-F', terminalOf(child.pid!), 'rows', `${rows}`, 'cols', `${cols}`]);
+  let hasGreeted = false;
+  // Before the greeting there is no terminal to resize, and typed text would be echoed above it.
+  const greeted = new Promise((resolve) => child.stdout.once('data', () => resolve((hasGreeted = true))));
+  // Both are followed by "close".
+  child.on('error', () => {});
+  child.stdin.on('error', () => {});
 
   let unread = 0;
   child.stdout.setEncoding('utf8').on('data', (text: string) => {
@@ -38,17 +60,27 @@ const shell: Talk = (socket, { query }) => {
     unread = 0;
     child.stdout.resume();
   });
-  child.on('exit', () => socket.close());
-  socket.on('message', (data) => {
+  child.on('close', () => {
+    if (!hasGreeted) socket.send(CANNOT_START);
+    socket.close();
+  });
+  socket.on('message', async (data) => {
+    await greeted;
     const text = String(data);
-    if (text.startsWith('{"type":"kvr_resize"')) resize(JSON.parse(text) as Size);
+    if (text.startsWith('{"type":"kvr_resize"')) resize(child.pid!, JSON.parse(text) as Size);
     else child.stdin.write(text);
   });
   // Asked politely, it would first wait for output that nobody reads. Its end hangs up the terminal.
   socket.on('close', () => child.kill('SIGKILL'));
-};
+}
 
-export const terminals: Family = ({ talk }) => {
+export const terminals: Family = ({ talk, root }) => {
+  const shell: Talk = (socket, { query }) =>
+    serveShell(
+      socket,
+      { rows: Number(query.get('rows')) || 24, cols: Number(query.get('cols')) || 80 },
+      root,
+    );
   talk('/terminal/ws', shell);
   talk('/containers/:name/terminal/ws', shell);
 };

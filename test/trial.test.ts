@@ -1,0 +1,65 @@
+import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openApp } from './app';
+import { launch } from './launch.mjs';
+import { fleetOf } from './peers/fleet/in-application';
+
+/** Everything that a node's terminal prints until it closes. */
+const terminalOutput = (page: Page, nodeId: number, typed: string) =>
+  page.evaluate(
+    ({ nodeId, typed }) =>
+      new Promise<string>((resolve) => {
+        let output = '';
+        api.wsOnEvent((event) => {
+          if (event.event === 'open') api.wsSend(event.connId, typed);
+          if (event.event === 'message') output += event.data;
+          if (event.event === 'close') resolve(output);
+        });
+        api.wsOpen(nodeId, '/terminal/ws');
+      }),
+    { nodeId, typed },
+  );
+
+test('npm run peers alone gives a console with stand-ins, and leaves nothing behind', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'trial-'));
+  const ownData = join(folder, 'own-data');
+  const { child, exited, browser } = await launch(process.execPath, ['scripts/peers.mjs', '--headless'], {
+    XDG_CONFIG_HOME: ownData,
+    TMPDIR: folder,
+    KIVORAN_SKIP_SETUP: '1',
+  });
+  onTestFinished(async () => {
+    child.kill('SIGTERM');
+    await exited;
+    rmSync(folder, { recursive: true, force: true });
+  });
+  const context = browser.contexts()[0]!;
+  const page = context.pages()[0] ?? (await context.waitForEvent('page'));
+  await page.getByText('数据概览').first().waitFor();
+  expect(await page.evaluate(() => api.nodeList())).toHaveLength(4);
+
+  const output = await terminalOutput(page, 901, 'pwd; exit\n');
+  expect(output).toMatch(/^模拟节点：这是本机用户 \S+ 的 shell/);
+  expect(output).toContain(join(folder, 'kivoran-node-'));
+
+  await page.evaluate(() => void api.windowClose());
+  expect(await exited).toBe(0);
+  expect(readdirSync(folder).filter((name) => name.startsWith('kivoran'))).toEqual([]);
+  expect(existsSync(join(ownData, 'kivoran'))).toBe(false);
+});
+
+test("where a stand-in's shell cannot start, its terminal says so", async () => {
+  const app = await openApp();
+  const fleet = fleetOf(app.page);
+  onTestFinished(async () => {
+    vi.unstubAllEnvs();
+    await Promise.all([fleet.stop(), app.close()]);
+  });
+  await fleet.startNode(1);
+  vi.stubEnv('PATH', '/nowhere');
+  const resize = JSON.stringify({ type: 'kvr_resize', rows: 30, cols: 100 });
+  expect(await terminalOutput(app.page, 1, resize)).toContain('需要 Linux 的 script 命令');
+});
