@@ -35,7 +35,14 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
 };
 
 const peers = new Map<string, FleetPeer>();
-let application: ChildProcess | undefined;
+const interruption = new AbortController();
+
+/** The profile can go only after its console, which would write it anew. */
+function endOnInterruption(application: ChildProcess): void {
+  const end = () => application.kill('SIGTERM');
+  if (interruption.signal.aborted) end();
+  else interruption.signal.addEventListener('abort', end);
+}
 
 function obey(line: string): void {
   const words = line.trim().split(/\s+/);
@@ -52,8 +59,10 @@ function obey(line: string): void {
  */
 async function startPeers(start: string[]): Promise<void> {
   const invisible = chromiumPath() ? ['--headless'] : [];
-  const { child, exited, browser } = await launch(process.execPath, [...start, ...invisible]);
-  application = child;
+  const { child, exited, browser } = await launch(process.execPath, [...start, ...invisible]).catch(() => {
+    throw new Error('控制台没有启动');
+  });
+  endOnInterruption(child);
   try {
     const context = browser.contexts()[0]!;
     const page = context.pages()[0] ?? (await context.waitForEvent('page'));
@@ -76,7 +85,10 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log(`L2 主控：${peers.get('l2')!.address}`);
   console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
 
-  application = spawn(process.execPath, [...start, ...switches], { stdio: ['ignore', 'inherit', 'inherit'] });
+  const application = spawn(process.execPath, [...start, ...switches], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+  });
+  endOnInterruption(application);
   createInterface({ input: process.stdin }).on('line', obey);
   const [code] = await once(application, 'exit');
   return code ?? 1;
@@ -86,11 +98,10 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
 export async function run(switches: string[]): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'kivoran-trial-'));
   process.on('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'])
-    process.on(signal, () => (application ? application.kill('SIGTERM') : process.exit(1)));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => interruption.abort());
 
   const code = await runTrial(profile, switches).catch((error: Error) => {
-    console.error(`未能开始试用：${error.message}`);
+    if (!interruption.signal.aborted) console.error(`未能开始试用：${error.message}`);
     return 1;
   });
   await Promise.all([...peers.values()].map((peer) => peer.stop()));
