@@ -1,15 +1,18 @@
 import { containerBackups } from './container-backups';
 import { containerRoutes } from './containers';
 import { files } from './files';
+import { imageRoutes } from './images';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
 import { logRoutes } from './logs';
 import { maintenance } from './maintenance';
+import { networkRoutes } from './networks';
 import { resources } from './resources';
 import type { Family } from './routes';
 import { taskRoutes } from './tasks';
 import { terminals } from './terminals';
 import { version } from './version';
+import { volumeRoutes } from './volumes';
 
 /** What each kind of peer answers. A family of paths has a file of its own and its place here. */
 export const FAMILIES = {
@@ -21,6 +24,9 @@ export const FAMILIES = {
     files,
     containerRoutes,
     containerBackups,
+    imageRoutes,
+    networkRoutes,
+    volumeRoutes,
     resources,
     maintenance,
     terminals,

@@ -1,0 +1,54 @@
+import { ref, shallowReactive } from 'vue';
+import { usePagedList } from '@/composables/usePagedList';
+import { useRemote } from '@/composables/useRemote';
+import { cleanIpcError, toast } from '@/lib/feedback';
+
+export interface ResourceListOptions<Row> {
+  searchFields: (row: Row) => unknown[];
+  /** Before the reason in the toast of a failed load. */
+  loadErrorPrefix?: string;
+  /** The same for a failure of the node picker. */
+  pickerErrorPrefix?: string;
+}
+
+export type ResourceList<Row> = ReturnType<typeof useResourceList<Row>>;
+
+/** The images, networks or volumes of the picked node; `ResourceListFrame` shows them. */
+export function useResourceList<Row>(
+  read: (nodeId: string) => Promise<Row[]>,
+  { searchFields, loadErrorPrefix = '', pickerErrorPrefix = '节点错误: ' }: ResourceListOptions<Row>,
+) {
+  const nodeId = ref('');
+  const source = useRemote(() => nodeId.value, read, {
+    manual: true,
+    clearOnFailure: true,
+    onFailure: (reason) => toast.error(loadErrorPrefix + reason),
+  });
+  const keyword = ref('');
+  const rows = usePagedList(() => source.data.value, { size: 50, search: { keyword, fields: searchFields } });
+
+  /** The picker reports the same node again after its own refresh, which reloads the list too. */
+  function selectNode(id: string) {
+    nodeId.value = id;
+    rows.page.value = 1;
+    void source.load();
+  }
+
+  function reportPickerError(failure: unknown) {
+    toast.error(pickerErrorPrefix + cleanIpcError(failure, '获取节点列表失败'));
+    source.clear();
+  }
+
+  /** The state of a dialog, which stays with the node and the row that it was opened for. */
+  function newDialog() {
+    const dialog = shallowReactive({
+      shown: false,
+      nodeId: '',
+      row: undefined as Row | undefined,
+      open: (row?: Row): void => void Object.assign(dialog, { shown: true, nodeId: nodeId.value, row }),
+    });
+    return dialog;
+  }
+
+  return { nodeId, keyword, source, rows, load: source.load, selectNode, reportPickerError, newDialog };
+}
