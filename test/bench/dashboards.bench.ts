@@ -1,30 +1,14 @@
-import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { processes } from '../peers/fleet/resources';
 import { good } from '../peers/fleet/routes';
 import { median } from './median';
+import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
 
 export const name = '概览、资源监控与进程';
 
 const PROCESSES = 3000;
-
-/** From a key until its frame is drawn. */
-const typingTime = (page: Page, text: string) =>
-  page.evaluate(async (text) => {
-    const input = document.querySelector<HTMLInputElement>('main input[placeholder^=搜索]')!;
-    const times: number[] = [];
-    for (let length = 1; length <= text.length; length++) {
-      await new Promise((resolve) => requestAnimationFrame(resolve));
-      const began = performance.now();
-      input.value = text.slice(0, length);
-      input.dispatchEvent(new Event('input', { bubbles: true }));
-      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-      times.push(performance.now() - began);
-    }
-    return times;
-  }, text);
 
 export async function run() {
   const app = await openApp();
