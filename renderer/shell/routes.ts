@@ -40,7 +40,12 @@ const PAGES: [string, string, string, Page][] = [
   ['/node/image', 'node-image', '镜像管理', () => import('@/pages/node/resources/ImageManagePage.vue')],
   ['/node/network', 'node-network', '网络管理', () => import('@/pages/node/resources/NetworkManagePage.vue')],
   ['/node/volume', 'node-volume', '存储卷管理', () => import('@/pages/node/resources/VolumeManagePage.vue')],
-  ['/node/container-editor', 'node-container-editor', '容器编辑', later],
+  [
+    '/node/container-editor',
+    'node-container-editor',
+    '容器编辑',
+    () => import('@/pages/node/container-editor/ContainerEditorPage.vue'),
+  ],
   ['/app', 'app-store', '应用商店', () => import('@/pages/app/store/AppStorePage.vue')],
   ['/env/php', 'env-php', 'PHP 环境', later],
   ['/env/nodejs', 'env-nodejs', 'Node.js 环境', later],

@@ -1,0 +1,47 @@
+import { computed, onScopeDispose, shallowRef, watch } from 'vue';
+import { getAppTemplate } from '@/features/app-templates/catalogue';
+import { inspectContainer } from '@/features/containers/api';
+import { MANAGED_BY_CONSOLE, MANAGED_BY_LABEL } from '@/features/containers/types';
+import { parseDockerRun } from './dockerRun';
+import { formOfContainer } from './fromContainer';
+import { formOfTemplate } from './fromTemplate';
+import { useContainerEditor } from './useContainerEditor';
+
+/** The three ways to fill the editor's form. One that fails throws and leaves the form as it was. */
+export function useContainerLoader() {
+  const { replaceForm, revision } = useContainerEditor();
+
+  /** The only read whose reply still counts. */
+  const awaited = shallowRef<Promise<unknown>>();
+  const discardLoad = () => void (awaited.value = undefined);
+  watch(revision, discardLoad, { flush: 'sync' });
+  onScopeDispose(discardLoad);
+
+  /** Returns false when the load was discarded before its reply came. */
+  async function loadForEdit(nodeId: string, name: string): Promise<boolean> {
+    const read = inspectContainer(nodeId, name, '获取容器配置失败');
+    awaited.value = read;
+    await Promise.allSettled([read]);
+    if (awaited.value !== read) return false;
+    awaited.value = undefined;
+
+    const record = await read;
+    const managed = record.labels?.[MANAGED_BY_LABEL] === MANAGED_BY_CONSOLE;
+    replaceForm(formOfContainer(record), { type: 'edit', managed, nodeId });
+    return true;
+  }
+
+  function loadFromAppstore(id: string): void {
+    const template = getAppTemplate(id);
+    if (!template) throw new Error(`应用模板不存在: ${id}`);
+    replaceForm(formOfTemplate(template));
+  }
+
+  return {
+    loading: computed(() => awaited.value !== undefined),
+    discardLoad,
+    loadForEdit,
+    loadFromAppstore,
+    loadFromCommand: (text: string) => replaceForm(parseDockerRun(text)),
+  };
+}
