@@ -1,0 +1,199 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { openApp, type App } from './app';
+import { fleetOf } from './peers/fleet/in-application';
+import type { FleetPeer } from './peers/fleet/peer';
+
+let app: App;
+let page: Page;
+let fleet: ReturnType<typeof fleetOf>;
+let first: FleetPeer;
+let second: FleetPeer;
+
+beforeAll(async () => {
+  app = await openApp();
+  page = app.page;
+  fleet = fleetOf(page);
+  first = await fleet.startNode(1, { remark: '甲' });
+  second = await fleet.startNode(2, { remark: '乙' });
+});
+afterEach(() => [first, second].forEach((node) => node.faults.clear()));
+afterAll(async () => {
+  await fleet.stop();
+  await app.close();
+});
+
+const field = (label: string) => page.getByLabel(label, { exact: true });
+const createRequests = (node: FleetPeer) =>
+  node.calls.filter(({ path }) => path === '/containers/create').map(({ body }) => body as object);
+const storedPassword = () =>
+  page.evaluate(async () => {
+    const place = { nodeId: 1, serviceType: 'mysql', containerName: 'mysql8' } as const;
+    return (await api.serviceCredFindByContainer(place))?.password;
+  });
+
+/** Waits until the former page has faded out. */
+async function go(route: string) {
+  const former = await page.locator('main > *').elementHandle();
+  await page.evaluate((route) => void (location.hash = route), route);
+  await former!.waitForElementState('hidden');
+}
+
+async function submit(button: string) {
+  await app.button(button).click();
+  await app.dialog('操作确认').getByRole('button', { name: '确定' }).click();
+  await app.dialog('操作确认').waitFor({ state: 'detached' });
+}
+
+async function leaveMonitor() {
+  await app
+    .dialog('任务进度')
+    .getByRole('button', { name: /后台运行|关闭/ })
+    .click();
+  await app.dialog('任务进度').waitFor({ state: 'hidden' });
+}
+
+async function loadByName(name: string) {
+  await app.button('变更容器').click();
+  await field('输入容器名称').fill(name);
+  await page.keyboard.press('Enter');
+}
+
+async function importCommand(line: string) {
+  await app.button('导入命令').click();
+  await field('docker run 命令').fill(line);
+  await app.button('解析并填充').click();
+}
+
+test('MySQL is installed from the store, gets a memory limit, and goes with its data and password', async () => {
+  const card = page.getByRole('article', { name: 'mysql8' });
+  async function pickFromCardMenu(command: string) {
+    await card.getByRole('button', { name: '更多' }).click();
+    await page.getByRole('menuitem', { name: command }).click();
+  }
+
+  await go('/app');
+  await page.getByRole('article', { name: 'MySQL 8' }).getByRole('button', { name: '安装' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '安装' }).click();
+  await app.shows('应用配置已加载');
+  expect(await field('容器名称').isDisabled()).toBe(true);
+  await field('root 密码').fill(' ');
+  expect(await app.button('安装应用').isDisabled()).toBe(true);
+  await app.button('生成').click();
+  const password = await field('root 密码').inputValue();
+  expect(password).toHaveLength(20);
+
+  // A look at another tab must not replace a password that may have been copied already.
+  await app.button('新建标签').click();
+  await field('root 密码').waitFor({ state: 'detached' });
+  await page.getByRole('tab', { name: '容器编辑' }).click();
+  expect(await field('root 密码').inputValue()).toBe(password);
+
+  await submit('安装应用');
+  await leaveMonitor();
+  expect(await field('容器名称').inputValue()).toBe('');
+  expect(await storedPassword()).toBe(password);
+  await expect.poll(() => first.containers.has('mysql8')).toBe(true);
+  expect(first.containers.get('mysql8').settings.env).toContain(`MYSQL_ROOT_PASSWORD=${password}`);
+
+  await go('/node/container');
+  await pickFromCardMenu('编辑容器');
+  await app.shows('容器配置已加载');
+  await app.choose('资源预设', '自定义');
+  await field('内存').fill('2');
+  await submit('更新应用');
+  await leaveMonitor();
+  await app.shows('更新模式');
+  const [created, updated] = createRequests(first);
+  // Files are copied out of the image only at the first installation.
+  expect(updated).toEqual({ ...created, memory: 2 * 1024 ** 3, update: true, initFiles: undefined });
+  await expect.poll(() => first.containers.get('mysql8').settings.memory).toBe(2 * 1024 ** 3);
+
+  await go('/node/container');
+  await card.getByRole('button', { name: '停止' }).click();
+  await card.getByRole('button', { name: '启动' }).waitFor();
+  await pickFromCardMenu('删除容器');
+  await app.dialog('删除容器').getByText('清理挂载数据目录').click();
+  await app.button('确认删除').click();
+  await card.waitFor({ state: 'detached' });
+  expect(existsSync(join(first.root, 'mysql8'))).toBe(false);
+  expect(await storedPassword()).toBeUndefined();
+});
+
+test('a container is updated only on the node that it was read from', async () => {
+  first.containers.run({ name: 'web', image: 'stranger:1' });
+  second.containers.run({ name: 'web', image: 'nginx:2', labels: { 'managed-by': 'kvr' } });
+
+  await go('/node/container-editor?name=web&nodeId=2');
+  await expect.poll(() => field('镜像').inputValue()).toBe('nginx:2');
+  await app.choose('请选择节点', '甲 (1)');
+  await app.shows('该容器位于节点 "乙 (2)"，请切换回该节点后再更新');
+  expect(await app.button('更新应用').isDisabled()).toBe(true);
+
+  await go('/app');
+  await go('/node/container-editor');
+  await app.button('更新应用').click();
+  await app.shows('确定要将容器 "web" 更新到节点 "乙 (2)" 吗？');
+  await app.dialog('操作确认').getByRole('button', { name: '取消' }).click();
+
+  await field('镜像').fill('typed');
+  const late = second.faults.hold('/containers/web/inspect');
+  await go('/node/container-editor?name=web&nodeId=2');
+  await late.reached;
+  await app.choose('请选择节点', '甲 (1)');
+  await late.release();
+  await app.settled();
+  expect(await field('镜像').inputValue()).toBe('typed');
+
+  await loadByName('web');
+  await app.shows('非本工具创建的容器，无法操作');
+  expect(await field('镜像').inputValue()).toBe('stranger:1');
+  expect(await app.button('更新应用').isDisabled()).toBe(true);
+  expect(createRequests(second)).toEqual([]);
+});
+
+test('an imported line survives every failure, and a late success spares the next form', async () => {
+  await go('/node/container-editor?appId=unknown');
+  await app.shows('应用模板不存在: unknown');
+  await importCommand('podman run redis');
+  await app.shows('请输入以 docker run 开头的命令');
+  await field('docker run 命令').fill('docker run --name cache redis:8 redis-server --requirepass s3cret');
+  await app.button('解析并填充').click();
+  await app.choose('请选择节点', '乙 (2)');
+
+  await loadByName('nothing');
+  await app.shows('容器不存在: nothing');
+  await app.dialog('加载容器配置').getByRole('button', { name: '取消' }).click();
+  for (const [fault, message] of [
+    [{ refuse: '磁盘空间不足' }, '磁盘空间不足'],
+    [{ missing: true }, '操作失败'],
+    [{ cut: true, missing: true }, '请求节点 2 失败'],
+  ] as const) {
+    second.faults.set('/containers/create', fault);
+    await submit('安装应用');
+    await page.getByRole('alert').getByText(message).waitFor();
+  }
+
+  const slow = second.faults.hold('/containers/create');
+  await submit('安装应用');
+  await slow.reached;
+  await importCommand('docker run --name next nginx');
+  await app.dialog('导入 Docker 命令').waitFor({ state: 'hidden' });
+  await slow.release();
+  await leaveMonitor();
+  expect(await field('容器名称').inputValue()).toBe('next');
+  await expect.poll(() => second.containers.has('cache')).toBe(true);
+  expect(second.containers.get('cache').settings.cmd).toEqual(['redis-server', '--requirepass', 's3cret']);
+});
+
+test('the assistant gets the form once there is something in it', async () => {
+  await go('/node/container-editor?appId=redis');
+  await app.button('新建容器').click();
+  await app.button('问 AI').click();
+  await app.shows('请先填写一些配置再问 AI');
+  await field('镜像').fill('nginx');
+  await app.button('问 AI').click();
+  await app.button('移除页面上下文').waitFor();
+});
