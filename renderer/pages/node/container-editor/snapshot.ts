@@ -62,7 +62,7 @@ function envLines({ env }: ContainerEditorForm): string[] {
   return lines.length ? ['自定义环境变量：', ...lines] : [];
 }
 
-export function formatResource({ nanoCpus, memory }: Pick<ContainerEditorForm, 'nanoCpus' | 'memory'>) {
+function formatResource({ nanoCpus, memory }: Pick<ContainerEditorForm, 'nanoCpus' | 'memory'>) {
   const size = memory >= GB ? `${memory / GB} GB` : `${Math.floor(memory / MB)} MB`;
   return `${nanoCpus ? nanoCpus / NANO_PER_CPU : '不限'} 核 / ${memory ? size : '不限'}`;
 }
