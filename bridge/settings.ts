@@ -7,6 +7,10 @@ export const DEFAULT_SETTINGS = {
   /** The EdgeOne Pages API of the two sites. */
   pagesApiChina: 'https://pages-api.cloud.tencent.com/v1',
   pagesApiGlobal: 'https://pages-api.edgeone.ai/v1',
+  /** The APIs of the DNS providers; Rainyun's also serves its cloud servers. */
+  dnspodApi: 'https://dnspod.tencentcloudapi.com',
+  aliyunDnsApi: 'https://alidns.aliyuncs.com',
+  rainyunApi: 'https://api.v2.rainyun.com',
   websiteUrl: '',
   documentationUrl: '',
   termsUrl: '',

@@ -20,10 +20,12 @@ const LAYERS = {
     'browser',
     'l2',
     'credential',
+    'cloud',
+    'dns',
     'sync',
   ],
   renderer: ['img', 'lib', 'composables', 'components', 'features', 'pages'],
-  'renderer/features': ['l2', 'nodes', 'tasks', 'credentials', 'ssh-task', 'terminal', 'containers'],
+  'renderer/features': ['l2', 'nodes', 'tasks', 'credentials', 'dns', 'ssh-task', 'terminal', 'containers'],
 };
 
 /** Areas that are one page themselves; in the others every folder is a page. */
