@@ -2,6 +2,7 @@ import { ai, webSearch } from './ai';
 import { background } from './background';
 import { credential } from './credential';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
+import { aliyunDns, dnspod, rainyunDns } from './dns';
 import { download } from './download';
 import { l2 } from './l2';
 import { later } from './later';
@@ -33,9 +34,9 @@ export const channels = {
   ...later.s3,
   ...later.sftp,
   ...later.webdav,
-  ...later.dnspod,
-  ...later.aliyunDns,
-  ...later.rainyunDns,
+  ...dnspod,
+  ...aliyunDns,
+  ...rainyunDns,
   ...later.rainyunServers,
   ...later.edgeone,
   ...later.edgeonePages,

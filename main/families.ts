@@ -3,6 +3,7 @@ import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background/requests';
 import { registerBrowserIpc } from './browser/requests';
 import { registerCredentialIpc } from './credential/requests';
+import { registerAliyunDnsIpc, registerDnspodIpc, registerRainyunDnsIpc } from './dns/requests';
 import { registerDownloadIpc } from './download/requests';
 import { registerL2Ipc } from './l2/requests';
 import { notYet } from './core/later';
@@ -32,9 +33,9 @@ const families = [
   notYet(later.sftp),
   notYet(later.webdav),
   notYet(later.sshTerm),
-  notYet(later.dnspod),
-  notYet(later.aliyunDns),
-  notYet(later.rainyunDns),
+  registerDnspodIpc,
+  registerAliyunDnsIpc,
+  registerRainyunDnsIpc,
   notYet(later.rainyunServers),
   notYet(later.edgeone),
   notYet(later.edgeonePages),

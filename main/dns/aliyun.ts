@@ -1,0 +1,133 @@
+import type {
+  AliyunDnsRecord,
+  AliyunDnsRecordData,
+  DnsDomainOption,
+  DnsRecordOptions,
+  DnsRecordPage,
+} from '@bridge/dns';
+import { createAliyunClient } from '../cloud/aliyun';
+import { settings } from '../core/settings';
+import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, withoutAbsent, type RecordQuery } from './records';
+
+const DEFAULT_LINE = 'default';
+const RECORD_TYPES = ['A', 'AAAA', 'CNAME', 'TXT', 'MX'];
+const RECORD_LINES = [{ name: '默认', value: DEFAULT_LINE }];
+const TTL_OPTIONS = ttlOptionsOf(600, 1800, 3600, 43200, 86400);
+
+interface ListedRecord {
+  RecordId: string;
+  RR: string;
+  Type: string;
+  Value: string;
+  Line?: string;
+  TTL?: number;
+  Priority?: number;
+  Weight?: number;
+  Status?: string;
+  Remark?: string;
+  Locked?: boolean;
+  UpdateTimestamp?: number;
+  CreateTimestamp?: number;
+}
+
+interface DomainsReply {
+  Domains?: { Domain?: { DomainId: string; DomainName: string }[] };
+}
+
+interface RecordsReply {
+  TotalCount?: number;
+  PageSize?: number;
+  DomainRecords?: { Record?: ListedRecord[] };
+}
+
+export const getRecordOptions = (): DnsRecordOptions => ({
+  types: RECORD_TYPES,
+  lines: RECORD_LINES,
+  ttlOptions: TTL_OPTIONS,
+});
+
+export const createClient = (credentialId: number) =>
+  createAliyunClient(credentialId, settings.aliyunDnsApi, '2015-01-09');
+
+export async function getDomainSimpleList(credentialId: number): Promise<DnsDomainOption[]> {
+  const client = await createClient(credentialId);
+  const reply = await client.request<DomainsReply>('DescribeDomains', { PageNumber: 1, PageSize: PAGE_SIZE });
+  return (reply.Domains?.Domain ?? []).map(({ DomainId, DomainName }) => ({
+    domainId: DomainId,
+    name: DomainName,
+  }));
+}
+
+const toRow = (record: ListedRecord): AliyunDnsRecord =>
+  withoutAbsent({
+    recordId: record.RecordId,
+    name: record.RR,
+    type: record.Type,
+    line: record.Line,
+    lineId: record.Line,
+    value: record.Value,
+    ttl: record.TTL,
+    mx: record.Priority,
+    weight: record.Weight,
+    status: record.Status,
+    remark: record.Remark,
+    locked: record.Locked,
+    updateTimestamp: record.UpdateTimestamp,
+    createTimestamp: record.CreateTimestamp,
+    updatedOn: record.UpdateTimestamp ? new Date(record.UpdateTimestamp).toISOString() : '',
+  });
+
+export async function getRecordList(
+  credentialId: number,
+  domain: string,
+  options: RecordQuery = {},
+): Promise<DnsRecordPage<AliyunDnsRecord>> {
+  const client = await createClient(credentialId);
+  const page = pageNumber(options.page);
+  const reply = await client.request<RecordsReply>('DescribeDomainRecords', {
+    DomainName: domain,
+    PageNumber: page,
+    PageSize: PAGE_SIZE,
+    RRKeyWord: options.keyword || undefined,
+    Type: options.recordType || undefined,
+  });
+  const records = (reply.DomainRecords?.Record ?? []).filter(({ Type }) => Type !== 'NS').map(toRow);
+  return { ...recordPage(page, reply.TotalCount ?? 0, records), pageSize: reply.PageSize ?? PAGE_SIZE };
+}
+
+const recordFields = (data: AliyunDnsRecordData) => ({
+  Type: data.recordType,
+  Line: data.line || DEFAULT_LINE,
+  Value: data.value,
+  RR: data.subDomain || '@',
+  TTL: data.ttl,
+  Priority: data.mx,
+});
+
+export async function createRecord(credentialId: number, domain: string, data: AliyunDnsRecordData) {
+  const client = await createClient(credentialId);
+  const reply = await client.request<{ RecordId?: string }>('AddDomainRecord', {
+    DomainName: domain,
+    ...recordFields(data),
+  });
+  return { recordId: reply.RecordId };
+}
+
+/** Aliyun finds a record by its id alone; the domain is there for the likeness with DNSPod. */
+export async function modifyRecord(
+  credentialId: number,
+  _domain: string,
+  data: AliyunDnsRecordData & { recordId: number | string },
+) {
+  const client = await createClient(credentialId);
+  const reply = await client.request<{ RecordId?: string }>('UpdateDomainRecord', {
+    RecordId: String(data.recordId),
+    ...recordFields(data),
+  });
+  return { recordId: reply.RecordId };
+}
+
+export async function deleteRecord(credentialId: number, _domain: string, recordId: number | string) {
+  const client = await createClient(credentialId);
+  await client.request('DeleteDomainRecord', { RecordId: String(recordId) });
+}

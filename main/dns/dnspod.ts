@@ -1,0 +1,108 @@
+import type { RecordListItem } from 'tencentcloud-sdk-nodejs-dnspod/tencentcloud/services/dnspod/v20210323/dnspod_models';
+import type {
+  DnsDomainOption,
+  DnspodRecord,
+  DnspodRecordChange,
+  DnspodRecordData,
+  DnsRecordOptions,
+  DnsRecordPage,
+} from '@bridge/dns';
+import { createTencentClient } from '../cloud/tencent';
+import { settings } from '../core/settings';
+import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, withoutAbsent, type RecordQuery } from './records';
+
+const RECORD_TYPES = ['A', 'AAAA', 'CNAME', 'TXT'];
+const RECORD_LINES = ['默认', '电信', '联通', '移动', '境外'].map((name) => ({ name, value: name }));
+const TTL_OPTIONS = ttlOptionsOf(60, 600, 3600, 86400);
+const DOMAIN_LIMIT = 3000;
+
+export const getRecordOptions = (): DnsRecordOptions => ({
+  types: RECORD_TYPES,
+  lines: RECORD_LINES,
+  ttlOptions: TTL_OPTIONS,
+});
+
+export const createClient = (credentialId: number) =>
+  createTencentClient(credentialId, settings.dnspodApi, async () => {
+    const { dnspod } = await import('tencentcloud-sdk-nodejs-dnspod');
+    return dnspod.v20210323.Client;
+  });
+
+export async function getDomainSimpleList(credentialId: number): Promise<DnsDomainOption[]> {
+  const client = await createClient(credentialId);
+  const { DomainList } = await client.DescribeDomainList({ Limit: DOMAIN_LIMIT });
+  return (DomainList ?? []).map(({ DomainId, Name }) => ({ domainId: DomainId!, name: Name! }));
+}
+
+const toRow = (record: RecordListItem & { GroupId?: number }): DnspodRecord =>
+  withoutAbsent({
+    recordId: record.RecordId!,
+    name: record.Name!,
+    type: record.Type!,
+    line: record.Line,
+    lineId: record.LineId,
+    value: record.Value!,
+    ttl: record.TTL,
+    mx: record.MX,
+    weight: record.Weight,
+    status: record.Status,
+    remark: record.Remark,
+    updatedOn: record.UpdatedOn,
+    groupId: record.GroupId,
+  });
+
+export async function getRecordList(
+  credentialId: number,
+  domain: string,
+  options: RecordQuery & { subdomain?: string } = {},
+): Promise<DnsRecordPage<DnspodRecord>> {
+  const client = await createClient(credentialId);
+  const page = pageNumber(options.page);
+  const { RecordCountInfo, RecordList } = await client.DescribeRecordList({
+    Domain: domain,
+    Limit: PAGE_SIZE,
+    Offset: (page - 1) * PAGE_SIZE,
+    Subdomain: options.subdomain || undefined,
+    RecordType: options.recordType || undefined,
+    Keyword: options.keyword || undefined,
+    ErrorOnEmpty: 'no',
+  });
+  const records = (RecordList ?? []).filter(({ Type }) => Type !== 'NS').map(toRow);
+  return recordPage(page, RecordCountInfo?.TotalCount ?? 0, records);
+}
+
+/** The client leaves out what is undefined or null. */
+const recordFields = (domain: string, data: DnspodRecordData) => ({
+  Domain: domain,
+  RecordType: data.recordType,
+  RecordLine: data.line,
+  Value: data.value,
+  SubDomain: data.subDomain,
+  TTL: data.ttl,
+});
+
+export async function createRecord(credentialId: number, domain: string, data: DnspodRecordData) {
+  const client = await createClient(credentialId);
+  const reply = await client.CreateRecord({
+    ...recordFields(domain, data),
+    Remark: data.remark || undefined,
+  });
+  return { recordId: reply.RecordId };
+}
+
+export async function modifyRecord(credentialId: number, domain: string, data: DnspodRecordChange) {
+  const client = await createClient(credentialId);
+  const reply = await client.ModifyRecord({
+    ...recordFields(domain, data),
+    RecordId: Number(data.recordId),
+    Remark: data.remark,
+    Status: data.status,
+    Weight: data.weight ?? undefined,
+  });
+  return { recordId: reply.RecordId };
+}
+
+export async function deleteRecord(credentialId: number, domain: string, recordId: number | string) {
+  const client = await createClient(credentialId);
+  await client.DeleteRecord({ Domain: domain, RecordId: Number(recordId) });
+}
