@@ -17,6 +17,8 @@ type Page = () => Promise<{ default: RouteComponent }>;
 /** Stands for every page that is still to come. */
 const later: Page = () => import('./PlaceholderPage.vue');
 
+const dnsRecords: Page = () => import('@/pages/cloud/dns/DnsResolvePage.vue');
+
 /** Path, name, title and page. A page is loaded when it is first visited. */
 const PAGES: [string, string, string, Page][] = [
   [OVERVIEW, 'dashboard-overview', '数据概览', () => import('@/pages/dashboard/overview/OverviewPage.vue')],
@@ -71,9 +73,9 @@ const PAGES: [string, string, string, Page][] = [
   ['/cloud/s3', 'cloud-s3', '对象存储', later],
   ['/cloud/sftp', 'cloud-sftp', 'SFTP管理', later],
   ['/cloud/webdav', 'cloud-webdav', 'WebDAV管理', later],
-  ['/cloud/dnspod', 'cloud-dnspod', 'DNSpod域名解析', later],
-  ['/cloud/aliyun-dns', 'cloud-aliyun-dns', '阿里云域名解析', later],
-  ['/cloud/rainyun-dns', 'cloud-rainyun-dns', '雨云域名解析', later],
+  ['/cloud/dnspod', 'cloud-dnspod', 'DNSpod域名解析', dnsRecords],
+  ['/cloud/aliyun-dns', 'cloud-aliyun-dns', '阿里云域名解析', dnsRecords],
+  ['/cloud/rainyun-dns', 'cloud-rainyun-dns', '雨云域名解析', dnsRecords],
   ['/cloud/rainyun-servers', 'cloud-rainyun-servers', '雨云云服务器', later],
   ['/cloud/eo', 'cloud-eo', 'EO加速', later],
   ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
