@@ -143,6 +143,14 @@ test('DNSPod steps through its pages and searches all of them', async () => {
   await app.button('刷新').click();
   await expect.poll(() => rows().count()).toBe(100);
   expect(await page.getByPlaceholder('搜索主机记录').inputValue()).toBe('');
+
+  providers.zone.add({ domain: 'example.org', host: 'other', type: 'A', value: '10.0.1.1' });
+  await search('host');
+  await app.button('下一页').click();
+  await expect.poll(hosts).toEqual(['host101']);
+  await app.choose('请选择域名', 'example.org');
+  await expect.poll(hosts).toEqual(['other']);
+  await app.shows('第 1 页');
 });
 
 test('Rainyun searches the loaded page, and leaves a last page that has become empty', async () => {
