@@ -40,6 +40,7 @@ test('npm run peers alone gives a console with stand-ins, and leaves nothing beh
   const page = context.pages()[0] ?? (await context.waitForEvent('page'));
   await page.getByText('数据概览').first().waitFor();
   expect(await page.evaluate(() => api.nodeList())).toHaveLength(4);
+  expect(await page.evaluate(() => api.dnspodDomainSimpleList({ credentialId: 1 }))).toHaveLength(2);
 
   const output = await terminalOutput(page, 901, 'pwd; exit\n');
   expect(output).toMatch(/^模拟节点：这是本机用户 \S+ 的 shell/);

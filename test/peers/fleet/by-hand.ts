@@ -7,6 +7,8 @@ import { createInterface } from 'node:readline';
 import type { NodeType } from '@bridge/node';
 import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
 import { launch } from '../../launch.mjs';
+import { trialDns } from '../dns/by-hand';
+import { DNS_CREDENTIALS } from '../dns/providers';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import type { FleetPeer } from './peer';
@@ -24,7 +26,7 @@ const HELP = `输入故障和路径来试页面，例如：
   cut /file/download     应答到一半断开
   missing /containers    像旧版被控端一样不认识路径
   well /tasks            恢复正常；/ 代表全部路径
-前面加节点编号或 l2 只影响那一个，例如：902 delay / 3000`;
+前面加节点编号、l2 或 dns 只影响那一个，例如：902 delay / 3000、dns refuse /aliyun/create`;
 
 const FAULTS: Record<string, (value: string) => Fault | undefined> = {
   delay: (value) => ({ delay: Number(value) || 3000 }),
@@ -34,7 +36,7 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
   well: () => undefined,
 };
 
-const peers = new Map<string, FleetPeer>();
+const peers = new Map<string, Pick<FleetPeer, 'address' | 'faults' | 'stop'>>();
 const interruption = new AbortController();
 
 /** The profile can go only after its console, which would write it anew. */
@@ -70,6 +72,8 @@ async function startPeers(start: string[]): Promise<void> {
     const fleet = fleetOf(page);
     for (const { id, ...options } of NODES) peers.set(String(id), await fleet.startNode(id, options));
     peers.set('l2', await fleet.startL2());
+    for (const credential of Object.values(DNS_CREDENTIALS))
+      await page.evaluate((given) => api.credentialCreate(given), credential);
   } finally {
     child.kill('SIGTERM');
     await exited;
@@ -80,12 +84,16 @@ async function startPeers(start: string[]): Promise<void> {
 async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log('正在准备模拟节点…');
   const start = ['scripts/start.mjs', `--user-data-dir=${profile}`];
+  const dns = trialDns(profile);
+  peers.set('dns', dns);
   await startPeers(start);
   for (const { id, remark } of NODES) console.log(`节点 ${id} ${remark}：${peers.get(String(id))!.address}`);
   console.log(`L2 主控：${peers.get('l2')!.address}`);
+  console.log(`DNS 服务商：${dns.address}`);
   console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
 
   const application = spawn(process.execPath, [...start, ...switches], {
+    env: { ...process.env, ...dns.env },
     stdio: ['ignore', 'inherit', 'inherit'],
   });
   endOnInterruption(application);
