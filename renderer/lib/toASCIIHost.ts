@@ -6,7 +6,8 @@ export function toASCIIHost(host: string | null | undefined): string {
   const typed = (host ?? '').trim();
   if (!typed || IPV4.test(typed) || IPV6.test(typed)) return typed;
   try {
-    return new URL(`http://${typed}`).hostname;
+    // Against the standard, Chromium encodes the star of a wildcard.
+    return new URL(`http://${typed}`).hostname.replaceAll('%2A', '*');
   } catch {
     return typed;
   }
