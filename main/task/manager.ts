@@ -138,17 +138,20 @@ export interface NewTask extends TaskOptions {
   job: TaskExecutor;
   /** The log's title for a failure outside the job; the job's own failure stands in the record. */
   logTitle: string;
+  /** Stands before the message of such a failure. */
+  logPrefix?: string;
   /** Called with the record when the job has ended, whatever the outcome. */
   ended?: (task: TaskRecord) => void;
 }
 
 /** Starts a job in the background and returns its task's id at once. It is cancellable by default. */
-export function startTask({ name, type, data, job, logTitle, cancellable = true, ended }: NewTask): string {
+export function startTask(newTask: NewTask): string {
+  const { name, type, data, job, logTitle, logPrefix = '', cancellable = true, ended } = newTask;
   const id = taskManager.createTask(name, type, data, { cancellable });
   const task = taskManager.getTask(id)!;
   taskManager
     .executeTask(id, job)
     .then(() => ended?.(task))
-    .catch((error: unknown) => logger.error(logTitle, messageOf(error)));
+    .catch((error: unknown) => logger.error(logTitle, logPrefix + messageOf(error)));
   return id;
 }
