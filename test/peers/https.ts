@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
@@ -9,7 +10,9 @@ import { smallAuthority } from './fleet/certificates';
 
 /** A web server on loopback. Whoever is to accept it takes the authority in `caFile`. */
 export async function startHttps(answer: RequestListener) {
-  const { caCert, serverCert, serverKey } = await (await smallAuthority()).serverCertificate('127.0.0.1');
+  // A client that trusts several authorities of one name tries only the first.
+  const authority = await smallAuthority(`Test Root ${randomUUID()}`);
+  const { caCert, serverCert, serverKey } = await authority.serverCertificate('127.0.0.1');
   const directory = mkdtempSync(join(tmpdir(), 'kivoran-https-'));
   const caFile = join(directory, 'ca.pem');
   writeFileSync(caFile, caCert);
