@@ -1,5 +1,6 @@
 import { ai, webSearch } from './ai';
 import { background } from './background';
+import { certificate } from './certificate';
 import { credential } from './credential';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
 import { aliyunDns, dnspod, rainyunDns } from './dns';
@@ -30,7 +31,7 @@ export const channels = {
   ...credential,
   ...later.backup,
   ...serviceCred,
-  ...later.certificate,
+  ...certificate,
   ...later.s3,
   ...later.sftp,
   ...later.webdav,

@@ -7,15 +7,6 @@ export const later = {
     ...laterEvents('ssh:term:event'),
   },
   backup: laterRequests('backup:updateS3'),
-  certificate: laterRequests(
-    'certificate:create',
-    'certificate:detail',
-    'certificate:simpleList',
-    'certificate:delete',
-    'certificate:selfSigned',
-    'certificate:acmeOrder',
-    'certificate:acmeApply',
-  ),
   s3: laterRequests(
     's3:list',
     's3:createFolder',

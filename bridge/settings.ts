@@ -11,6 +11,11 @@ export const DEFAULT_SETTINGS = {
   dnspodApi: 'https://dnspod.tencentcloudapi.com',
   aliyunDnsApi: 'https://alidns.aliyuncs.com',
   rainyunApi: 'https://api.v2.rainyun.com',
+  /** Where free certificates come from, and the resolvers that show whether their TXT records are visible. */
+  acmeDirectoryUrl: 'https://acme-v02.api.letsencrypt.org/directory',
+  dohGoogle: 'https://dns.google',
+  dohCloudflare: 'https://cloudflare-dns.com',
+  dohAliyun: 'https://dns.alidns.com',
   websiteUrl: '',
   documentationUrl: '',
   termsUrl: '',

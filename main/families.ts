@@ -12,6 +12,7 @@ import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
 import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
+import { registerCertificateIpc } from './site-certificate/requests';
 import { registerSshIpc } from './ssh/requests';
 import { registerSyncIpc } from './sync/requests';
 import { registerTaskIpc } from './task/requests';
@@ -39,7 +40,7 @@ const families = [
   notYet(later.rainyunServers),
   notYet(later.edgeone),
   notYet(later.edgeonePages),
-  notYet(later.certificate),
+  registerCertificateIpc,
   registerSafeIpc,
   registerServiceCredentialIpc,
   registerAiIpc,

@@ -1,0 +1,41 @@
+import {
+  CERTIFICATE_NAME_LENGTH,
+  HOST_NAME_LENGTH,
+  type AcmeApplication,
+  type AcmeName,
+} from '@bridge/certificate';
+import { membersOf, textField } from '../../core/checks';
+import { validateCredentialId } from '../../credential/checks';
+import { SUPPORTED_PROVIDERS } from './txt-records';
+
+export function checkName(data: unknown): AcmeName {
+  const { domain, host } = membersOf(data);
+  return {
+    domain: textField(domain, {
+      missing: '缺少参数 domain',
+      max: HOST_NAME_LENGTH,
+      tooLong: 'domain 长度不能超过 253 个字符',
+    }),
+    host: textField(host),
+  };
+}
+
+export function checkApplication(data: unknown): AcmeApplication {
+  const given = membersOf(data);
+  const { mode } = given;
+  if (mode !== 'auto' && mode !== 'manual') throw new Error('mode 必须为 auto 或 manual');
+  const { domain, host } = checkName(given);
+  const name = textField(given.name, {
+    missing: '缺少参数 name',
+    max: CERTIFICATE_NAME_LENGTH,
+    tooLong: 'name 长度不能超过 64 个字符',
+  });
+  if (mode === 'manual') return { mode, name, domain, host };
+
+  const credentialId = validateCredentialId(given.credentialId);
+  const provider = SUPPORTED_PROVIDERS.find((known) => known === given.provider);
+  if (!provider) throw new Error('auto 模式 provider 无效（仅支持 aliyun / tencent / rainyun）');
+  // It becomes a part of a path, so anything but a number counts as missing.
+  const domainId = Number(given.domainId) || undefined;
+  return { mode, name, domain, host, credentialId, provider, domainId };
+}

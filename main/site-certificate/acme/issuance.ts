@@ -1,0 +1,131 @@
+import type { Authorization, Client, Order } from 'acme-client';
+import { nameToCertify, type AcmeApplication } from '@bridge/certificate';
+import { messageOf } from '../../core/ipc';
+import type { AddLog, OnProgress } from '../../task/manager';
+import { createClient } from './account';
+import { buildTxtHost, continueOrder, dnsChallengesOf, placeOrder, type DnsChallenge } from './order';
+import { waitForTxt } from './propagation';
+import { addTxt, removeTxt, type PublishedTxt } from './txt-records';
+
+export interface Issuance extends Omit<AcmeApplication, 'name'> {
+  signal?: AbortSignal;
+  onProgress: OnProgress;
+  onLog: AddLog;
+}
+
+interface IssuedCertificate {
+  pem: string;
+  key: string;
+  domains: string[];
+}
+
+function checkpoint({ signal }: Issuance): void {
+  if (signal?.aborted) throw new Error('任务已取消');
+}
+
+/** Obtains a certificate for one name. Whatever the outcome, the TXT records that it added are removed. */
+export async function applyCertificate(issuance: Issuance): Promise<IssuedCertificate> {
+  const { mode, onProgress, onLog } = issuance;
+  const domains = [nameToCertify(issuance)];
+  onLog(`开始申请证书: ${domains.join(', ')}`);
+  onProgress(5, '初始化 ACME 客户端');
+  const client = await createClient();
+
+  checkpoint(issuance);
+  onProgress(10, '创建订单');
+  const order = await (mode === 'manual' ? continueOrder : placeOrder)(client, issuance);
+  onLog('订单创建成功');
+  const authorizations = await client.getAuthorizations(order);
+  // The CA remembers a recent validation of the name, and may refuse to repeat it.
+  const unproven = authorizations.filter(({ status }) => status !== 'valid');
+  const challenges = await dnsChallengesOf(client, unproven);
+
+  const published: PublishedTxt[] = [];
+  try {
+    if (mode === 'auto') await publish(issuance, challenges, published);
+    await awaitPropagation(issuance, challenges);
+    await validate(issuance, client, challenges, authorizations);
+    return await finalize(issuance, client, order, domains);
+  } finally {
+    await cleanUp(issuance, published);
+  }
+}
+
+async function publish(issuance: Issuance, challenges: DnsChallenge[], published: PublishedTxt[]) {
+  const { credentialId, provider, domain, domainId, host, onProgress, onLog } = issuance;
+  if (!credentialId) throw new Error('auto 模式缺少 credentialId');
+  if (!provider) throw new Error('auto 模式缺少 provider');
+  onProgress(20, '添加 DNS TXT 记录');
+  const txtHost = buildTxtHost(host);
+  for (const { txtValue: value } of challenges) {
+    checkpoint(issuance);
+    published.push(await addTxt({ credentialId, provider, domain, domainId, txtHost, value }));
+    onLog(`TXT 记录已添加: ${txtHost}.${domain}`);
+  }
+}
+
+/** Only saves a validation that would come too early: its outcome never stops the issuance. */
+async function awaitPropagation(issuance: Issuance, challenges: DnsChallenge[]) {
+  const { domain, host, signal, onProgress, onLog } = issuance;
+  checkpoint(issuance);
+  onProgress(40, '等待 DNS 记录传播');
+  const fqdn = `${buildTxtHost(host)}.${domain}`;
+  for (const { txtValue } of challenges) {
+    onLog(`DoH 自查: ${fqdn}`);
+    const isVisible = await waitForTxt(fqdn, txtValue, { signal });
+    checkpoint(issuance);
+    onLog(isVisible ? 'DNS 记录已传播' : 'DoH 自查超时或不可达，直接提交给 CA');
+  }
+}
+
+async function validate(
+  issuance: Issuance,
+  client: Client,
+  challenges: DnsChallenge[],
+  authorizations: Authorization[],
+) {
+  const { onProgress, onLog } = issuance;
+  const { waitUntilValid } = await import('./library');
+  checkpoint(issuance);
+  onProgress(60, '提交验证');
+  for (const { identifier, challenge } of challenges) {
+    await client.completeChallenge(challenge);
+    onLog(`已通知 CA 验证: ${identifier}`);
+  }
+
+  onProgress(70, '等待 CA 验证结果');
+  for (const authorization of authorizations) {
+    checkpoint(issuance);
+    await waitUntilValid(client, authorization);
+    onLog(`验证通过: ${authorization.identifier.value}`);
+  }
+}
+
+async function finalize(issuance: Issuance, client: Client, order: Order, domains: string[]) {
+  const { onProgress, onLog } = issuance;
+  const { createCsr, waitUntilValid } = await import('./library');
+  // The last one: a certificate that the CA has been asked for counts against its limits, so it is kept.
+  checkpoint(issuance);
+  onProgress(80, '生成证书签名请求');
+  const [key, request] = await createCsr({ altNames: domains });
+
+  onProgress(85, '提交证书签名请求');
+  const finalized = await client.finalizeOrder(order, request);
+
+  onProgress(90, '等待证书签发');
+  const pem = await client.getCertificate(await waitUntilValid(client, finalized));
+  onLog('证书签发成功');
+  onProgress(100, '完成');
+  return { pem, key: key.toString(), domains };
+}
+
+async function cleanUp({ onLog }: Issuance, published: PublishedTxt[]) {
+  if (published.length) onLog('清理 DNS TXT 记录');
+  for (const record of published) {
+    try {
+      await removeTxt(record);
+    } catch (error) {
+      onLog(`清理 TXT 记录失败（不影响证书）: ${messageOf(error)}`);
+    }
+  }
+}
