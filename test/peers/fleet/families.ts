@@ -2,6 +2,7 @@ import { containerBackups } from './container-backups';
 import { containerRoutes } from './containers';
 import { files } from './files';
 import { imageRoutes } from './images';
+import { l2Certificates } from './l2-certificates';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
 import { logRoutes } from './logs';
@@ -31,5 +32,5 @@ export const FAMILIES = {
     maintenance,
     terminals,
   ],
-  l2: [version('l2'), taskRoutes, logRoutes, l2Master],
+  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Certificates],
 } satisfies Record<string, Family[]>;

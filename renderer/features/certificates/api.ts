@@ -1,0 +1,60 @@
+import { l2, type AgentReply } from '@/lib/agent';
+import { path } from '@/lib/path';
+
+/** A certificate that the L2 master holds. */
+export interface L2CertRecord {
+  id: number;
+  name: string;
+  /** The JSON text of a list of names. */
+  domains?: string;
+  not_after?: string;
+  issuer?: string;
+  /** "valid", or anything else for a certificate in error. */
+  status: string;
+  /** The DNS credential that renews it; 0 for an uploaded one. */
+  credential_id: number;
+  auto_renew: boolean;
+}
+
+export interface L2CertDetail extends L2CertRecord {
+  not_before?: string;
+  error_msg?: string;
+  cert_pem?: string;
+  key_pem?: string;
+}
+
+/** With a name it is a new certificate; with an id it replaces that one. */
+export type L2CertUpload = ({ name: string } | { id: number }) & { cert_pem: string; key_pem: string };
+
+const DAY = 86_400_000;
+
+export const isManualCert = ({ credential_id }: L2CertRecord) => credential_id === 0;
+
+export const isExpiringSoon = (notAfter: string | undefined) =>
+  Boolean(notAfter) && (Date.parse(notAfter!) - Date.now()) / DAY < 30;
+
+/** The error messages for a refusal without one, and for a failure without one. */
+const fallbacks = (refused: string, failed: string) => ({ failedWithStatus: () => refused, failed });
+
+export const listL2Certificates = async () =>
+  (await l2().get<L2CertRecord[] | null>('/cert/list', fallbacks('获取列表失败', '获取证书列表失败'))) ?? [];
+
+export const getL2Certificate = (id: number) =>
+  l2().get<L2CertDetail>(path`/cert/${id}`, fallbacks('获取详情失败', '获取证书详情失败'));
+
+export const setAutoRenew = (id: number, enabled: boolean) =>
+  l2().put(path`/cert/${id}/auto-renew`, { enabled }, '操作失败');
+
+export const deleteL2Certificate = (id: number) => l2().delete(path`/cert/${id}`, '删除失败');
+
+export const uploadL2Certificate = (upload: L2CertUpload, failed = '操作失败') =>
+  l2().post('/cert/upload', upload, failed);
+
+/** Returns the id of the L2 master's task. The credential must have been pushed before. */
+export async function applyForL2Certificate(name: string, domain: string, credentialId: number) {
+  const reply = await l2().reply<AgentReply & { task_id?: string }>('POST', '/cert/apply', {
+    ...fallbacks('L2 申请失败', '申请失败'),
+    body: { name, domains: [domain], credential_id: credentialId },
+  });
+  return reply.task_id;
+}

@@ -1,0 +1,30 @@
+import { mount } from '@vue/test-utils';
+import ElementPlus from 'element-plus';
+import { expect, test, vi } from 'vitest';
+import { isExpiringSoon } from './api';
+import DomainTags from './DomainTags.vue';
+
+test.each([
+  ['["a.test","*.a.test"]', ['a.test', '*.a.test']],
+  ['[]', []],
+  ['a.test', []],
+  ['"a.test"', []],
+  [null, []],
+])('the domains %j are shown as %j', (domains, names) => {
+  const tags = mount(DomainTags, {
+    props: { domains: domains as string },
+    global: { plugins: [ElementPlus] },
+  });
+  expect(tags.findAll('.el-tag').map((tag) => tag.text())).toEqual(names);
+  expect(tags.text() === '-').toBe(!names.length);
+});
+
+test.each([
+  ['2027-01-30T12:00:00Z', true],
+  ['2027-01-31T00:00:00Z', false],
+  ['2026-12-01T00:00:00Z', true],
+  [undefined, false],
+])('on the first of January, an end of %s is soon: %s', (notAfter, soon) => {
+  vi.setSystemTime('2027-01-01T00:00:00Z');
+  expect(isExpiringSoon(notAfter)).toBe(soon);
+});
