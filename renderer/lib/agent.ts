@@ -16,8 +16,8 @@ export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'ti
   failed?: string;
   /** Takes the place of `failed` when a reply came, for messages that name its HTTP status. */
   failedWithStatus?: (status: number) => string;
-  /** Reads the reply's `error` before its `message`. */
-  preferError?: boolean;
+  /** Reads the reply's `error` before its `message`: always, or with some statuses. */
+  preferError?: boolean | ((status: number) => boolean);
   /** The error message when the server is too old to know the path. */
   legacy?: string;
   /** A reply outside 2xx fails with `failed`, whatever message it has. */
@@ -52,7 +52,8 @@ function open<Reply extends AgentReply>(
 
   if (legacy && isLegacyAgentResponse(result)) throw new Error(legacy, { cause: result });
   const { message, error } = (ignoreErrorBody && !isSuccess(result.status) ? null : envelope) ?? {};
-  const reason = preferError ? error || message : message || error;
+  const errorFirst = typeof preferError === 'function' ? preferError(result.status) : preferError;
+  const reason = errorFirst ? error || message : message || error;
   throw new Error(reason || failedWithStatus?.(result.status) || failed, { cause: result });
 }
 
