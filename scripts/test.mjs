@@ -6,7 +6,16 @@ import { runNpm, runTool } from './run.mjs';
 import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
 
 /** The real peers that tests talk to, and the browser that draws the windows. */
-const PEERS = [...BROWSER, 'openssl', 'openssh-server', 'openssh-client', 'apache2-bin', 'pebble'];
+const PEERS = [
+  ...BROWSER,
+  'openssl',
+  'openssh-server',
+  'openssh-client',
+  'apache2-bin',
+  'pebble',
+  'zip',
+  'unzip',
+];
 
 installPackages();
 if (process.platform === 'linux' && !installSystemPackages(PEERS))

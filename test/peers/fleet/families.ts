@@ -1,5 +1,6 @@
 import { containerBackups } from './container-backups';
 import { containerRoutes } from './containers';
+import { fileTasks } from './file-tasks';
 import { files } from './files';
 import { imageRoutes } from './images';
 import { l2Certificates } from './l2-certificates';
@@ -23,6 +24,7 @@ export const FAMILIES = {
     logRoutes,
     l2Link,
     files,
+    fileTasks,
     containerRoutes,
     containerBackups,
     imageRoutes,

@@ -21,7 +21,7 @@ export interface TaskPlan {
   milliseconds?: number;
   /** Ends the task as failed, with this message. */
   fails?: string;
-  /** What the operation leaves behind. */
+  /** What the operation leaves behind. If it throws, the task fails. */
   done?: () => void;
 }
 
@@ -36,10 +36,15 @@ export function keepTasks() {
     task.logs.push({ timestamp: new Date().toISOString(), message });
 
   function finish(task: PeerTask, { fails, done }: TaskPlan): void {
-    task.status = fails ? 'failed' : 'completed';
-    task.message = fails ?? '任务执行完成';
+    let failure = fails;
+    try {
+      if (!fails) done?.();
+    } catch (error) {
+      failure = (error as Error).message;
+    }
+    task.status = failure ? 'failed' : 'completed';
+    task.message = failure ?? '任务执行完成';
     log(task, task.message);
-    if (!fails) done?.();
   }
 
   return {
