@@ -83,7 +83,7 @@ const PAGES: [string, string, string, Page][] = [
   ['/website/cert', 'website-cert', '证书管理', () => import('@/pages/website/cert/CertListPage.vue')],
   ['/website/site', 'website-site', '站点管理', later],
   ['/website/site/edit', 'website-site-edit', '站点设置', later],
-  ['/system/file', 'system-file', '文件管理', later],
+  ['/system/file', 'system-file', '文件管理', () => import('@/pages/system/file/FileManagePage.vue')],
   [
     '/system/process',
     'system-process',
