@@ -32,6 +32,7 @@ export async function launch(command, args, env = {}) {
     });
     void exited.then((code) => reject(new Error(`The console ended with ${code} before its window opened`)));
   });
-  const browser = await chromium.connectOverCDP(endpoint);
+  // Otherwise a file that a test chooses is sent as bytes and has no path.
+  const browser = await chromium.connectOverCDP(endpoint, { isLocal: true });
   return { child, exited, browser };
 }

@@ -150,8 +150,10 @@ test('a dropped site arrives whole, through its duplicates and a cancel', async 
   const chooser = page.waitForEvent('filechooser');
   await press(drawer, '选择文件夹');
   await (await chooser).setFiles(join(app.profile, '选择'));
-  await press(drawer, '开始上传 (1)');
-  await app.shows('上传完成！成功 1 个文件');
+  await page.locator('input[type=file][multiple]').setInputFiles(join(local, '首页.html'));
+  await press(drawer, '开始上传 (2)');
+  await app.shows('上传完成！成功 2 个文件');
+  expect(readFileSync(onFirst('站点/首页.html'), 'utf8')).toBe('新');
   expect(readFileSync(onFirst('站点/选择/图/标志.png'))).toEqual(PICTURE);
   await page.keyboard.press('Escape');
   await row('选择').waitFor();
