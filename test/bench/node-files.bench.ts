@@ -48,10 +48,9 @@ export async function run() {
   writeFileSync(join(node.root, 'large.txt'), text);
 
   await timeUntilShown(page, '#/system/file', '.el-table__row', 'large.txt');
-  await app.button('large.txt').evaluate((button) => (button.id = 'large'));
   let typing = 0;
   const opening = await medianOf(async () => {
-    const time = await timeUntilShown(page, '#large', '.editor .current', '1');
+    const time = await timeUntilShown(page, '[title="large.txt"]', '.editor .current', '1');
     typing = await keystroke(page, '.editor textarea');
     await app.button('取消').click();
     await app.button('确定').click();
