@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { median } from './median';
-import { soon, timeUntilShown } from './until-shown';
+import { typingTime } from './typing-time';
+import { timeUntilShown } from './until-shown';
 
 export const name = '容器列表与日志';
 
@@ -10,19 +11,6 @@ const CONTAINERS = 1000;
 const LOG_BYTES = 10 * 2 ** 20;
 const LOG_LINE =
   '2026-01-01T00:00:00Z [Note] [Server] ready for connections, port 3306, socket /run/db.sock\n';
-
-const timeKeystroke = (page: Page, text: string) =>
-  soon(
-    page.evaluate(async (text) => {
-      const input = document.querySelector<HTMLInputElement>('.search input')!;
-      const began = performance.now();
-      input.value = text;
-      input.dispatchEvent(new Event('input'));
-      await new Promise(requestAnimationFrame);
-      await new Promise(requestAnimationFrame);
-      return performance.now() - began;
-    }, text),
-  );
 
 const timeBareRead = (page: Page) =>
   page.evaluate(async () => {
@@ -55,8 +43,7 @@ export async function run() {
   const turns: number[] = [];
   for (const first of [20, 40, 60, 80, 100])
     turns.push(await timeUntilShown(page, '.btn-next', 'article b', `app-${first}`));
-  const keystrokes: number[] = [];
-  for (const text of ['1', '2', '3', '4', '5']) keystrokes.push(await timeKeystroke(page, text));
+  const keystrokes = await typingTime(page, 'app-123');
 
   await fleet.stop();
   await app.close();
