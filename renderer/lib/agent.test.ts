@@ -36,7 +36,7 @@ test('a reply counts by its status, then by its envelope, and a failure speaks t
 });
 
 test('a caller can prefer the error field, and name the status where a reply has no message', async () => {
-  const options = { preferError: true, failedWithStatus: (status: number) => `失败 HTTP ${status}` };
+  const options = { preferError: true, refused: (status: number) => `失败 HTTP ${status}` };
   transportHttp.mockResolvedValueOnce(answer(200, { success: false, message: '失败', error: '没有权限' }));
   await expect(agent(5).get('/x', options)).rejects.toThrow('没有权限');
   transportHttp.mockResolvedValueOnce(answer(502, plainText));

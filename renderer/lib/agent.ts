@@ -14,8 +14,8 @@ export interface AgentReply<Data = unknown> {
 export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'timeout'> {
   /** The error message when the failure has none. */
   failed?: string;
-  /** Takes the place of `failed` when a reply came, for messages that name its HTTP status. */
-  failedWithStatus?: (status: number) => string;
+  /** Takes the place of `failed` when a reply came; as a function it can name the reply's HTTP status. */
+  refused?: string | ((status: number) => string);
   /** Reads the reply's `error` before its `message`: always, or with some statuses. */
   preferError?: boolean | ((status: number) => boolean);
   /** The error message when the server is too old to know the path. */
@@ -44,7 +44,7 @@ export function replyBehind(failure: unknown): TransportResult | undefined {
 function open<Reply extends AgentReply>(
   result: TransportResult,
   isGood: (status: number) => boolean,
-  { failed = '请求失败', failedWithStatus, preferError, legacy, ignoreErrorBody }: RequestOptions,
+  { failed = '请求失败', refused, preferError, legacy, ignoreErrorBody }: RequestOptions,
 ): Reply {
   const reply = result.body as Partial<Reply> | string | null;
   const envelope = typeof reply === 'object' ? reply : null;
@@ -54,7 +54,8 @@ function open<Reply extends AgentReply>(
   const { message, error } = (ignoreErrorBody && !isSuccess(result.status) ? null : envelope) ?? {};
   const errorFirst = typeof preferError === 'function' ? preferError(result.status) : preferError;
   const reason = errorFirst ? error || message : message || error;
-  throw new Error(reason || failedWithStatus?.(result.status) || failed, { cause: result });
+  const fallback = typeof refused === 'function' ? refused(result.status) : refused;
+  throw new Error(reason || fallback || failed, { cause: result });
 }
 
 /** Pages hold reactive objects, which cannot cross the bridge; their JSON text can. */

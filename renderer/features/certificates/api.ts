@@ -33,14 +33,14 @@ export const isManualCert = ({ credential_id }: L2CertRecord) => credential_id =
 export const isExpiringSoon = (notAfter: string | undefined) =>
   Boolean(notAfter) && (Date.parse(notAfter!) - Date.now()) / DAY < 30;
 
-/** The error messages for a refusal without one, and for a failure without one. */
-const fallbacks = (refused: string, failed: string) => ({ failedWithStatus: () => refused, failed });
-
 export const listL2Certificates = async () =>
-  (await l2().get<L2CertRecord[] | null>('/cert/list', fallbacks('获取列表失败', '获取证书列表失败'))) ?? [];
+  (await l2().get<L2CertRecord[] | null>('/cert/list', {
+    refused: '获取列表失败',
+    failed: '获取证书列表失败',
+  })) ?? [];
 
 export const getL2Certificate = (id: number) =>
-  l2().get<L2CertDetail>(path`/cert/${id}`, fallbacks('获取详情失败', '获取证书详情失败'));
+  l2().get<L2CertDetail>(path`/cert/${id}`, { refused: '获取详情失败', failed: '获取证书详情失败' });
 
 export const setAutoRenew = (id: number, enabled: boolean) =>
   l2().put(path`/cert/${id}/auto-renew`, { enabled }, '操作失败');
@@ -53,7 +53,8 @@ export const uploadL2Certificate = (upload: L2CertUpload, failed = '操作失败
 /** Returns the id of the L2 master's task. The credential must have been pushed before. */
 export async function applyForL2Certificate(name: string, domain: string, credentialId: number) {
   const reply = await l2().reply<AgentReply & { task_id?: string }>('POST', '/cert/apply', {
-    ...fallbacks('L2 申请失败', '申请失败'),
+    refused: 'L2 申请失败',
+    failed: '申请失败',
     body: { name, domains: [domain], credential_id: credentialId },
   });
   return reply.task_id;

@@ -59,7 +59,7 @@ export const deleteContainer = (nodeId: string, name: string, purgeData: boolean
 const logOptions = (failed: string): RequestOptions => ({
   timeout,
   failed,
-  failedWithStatus: (status) => (isSuccess(status) ? failed : `HTTP ${status}`),
+  refused: (status) => (isSuccess(status) ? failed : `HTTP ${status}`),
 });
 
 export async function readContainerLog(nodeId: string, name: string): Promise<string> {

@@ -48,7 +48,7 @@ const LONG = 30_000;
 const failing = (timeout: number, refused: string, failed = '请求被控节点失败'): RequestOptions => ({
   timeout,
   failed,
-  failedWithStatus: () => refused,
+  refused,
 });
 
 const forcing = (force: boolean) => (force ? '?force=true' : '');

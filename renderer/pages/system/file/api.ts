@@ -18,7 +18,7 @@ type TaskRef = { taskId?: string } | null | undefined;
 const readOptions = (refused: string): RequestOptions => ({
   timeout: TIMEOUT,
   preferError: (status) => !isSuccess(status),
-  failedWithStatus: (status) => (isSuccess(status) ? refused : `请求失败 (HTTP ${status})`),
+  refused: (status) => (isSuccess(status) ? refused : `请求失败 (HTTP ${status})`),
 });
 
 /** The paths below /file have the reason of a refusal in `error`. */
@@ -147,5 +147,5 @@ export const pasteEntries = (destination: NodeFolder, { operation, items, overwr
     destination.nodeId,
     path`/file/${operation}`,
     { items, destination: destination.path, overwrite },
-    { timeout: TIMEOUT, failedWithStatus: () => '操作失败' },
+    { timeout: TIMEOUT, refused: '操作失败' },
   );
