@@ -10,12 +10,15 @@ import { later } from './later';
 import { logger } from './logger';
 import { matters } from './matters';
 import { node } from './node';
+import { s3 } from './s3';
 import { safe } from './safe';
 import { serviceCred } from './service-credential';
+import { sftp } from './sftp';
 import { sync } from './sync';
 import { task } from './task';
 import { transport, upload } from './transport';
 import { version } from './version';
+import { webdav } from './webdav';
 import { askAi, browser, sshTermWindow, window } from './window';
 
 /** Every channel between the windows and the main process, in the order of the methods of `api`. */
@@ -32,9 +35,9 @@ export const channels = {
   ...later.backup,
   ...serviceCred,
   ...certificate,
-  ...later.s3,
-  ...later.sftp,
-  ...later.webdav,
+  ...s3,
+  ...sftp,
+  ...webdav,
   ...dnspod,
   ...aliyunDns,
   ...rainyunDns,

@@ -1,4 +1,7 @@
 import { later } from '@bridge/later';
+import { s3 } from '@bridge/s3';
+import { sftp } from '@bridge/sftp';
+import { webdav } from '@bridge/webdav';
 import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background/requests';
 import { registerBrowserIpc } from './browser/requests';
@@ -30,9 +33,9 @@ const families = [
   registerMattersIpc,
   registerDownloadIpc,
   registerCredentialIpc,
-  notYet(later.s3),
-  notYet(later.sftp),
-  notYet(later.webdav),
+  notYet(s3),
+  notYet(sftp),
+  notYet(webdav),
   notYet(later.sshTerm),
   registerDnspodIpc,
   registerAliyunDnsIpc,
