@@ -1,4 +1,5 @@
 import { laterEvents, laterMessages, laterRequests } from './declare';
+import { spice } from './spice';
 
 /** Families that are still to come. Each moves to a file of its own, with its types, when its handlers stand. */
 export const later = {
@@ -33,13 +34,7 @@ export const later = {
     'edgeonePages:selectFolder',
     'edgeonePages:selectFile',
   ),
-  spice: {
-    ...laterRequests('spice:open'),
-    ...laterMessages('spice:ready'),
-    ...laterEvents('spice:session', 'spice:op', 'spice:status'),
-    ...laterMessages('spice:input'),
-    ...laterRequests('spice:ctl'),
-  },
+  spice,
   relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
   panel: laterRequests('panel:test', 'panel:open', 'panel:types'),
 };
