@@ -25,7 +25,19 @@ const LAYERS = {
     'sync',
   ],
   renderer: ['img', 'lib', 'composables', 'components', 'features', 'pages'],
-  'renderer/features': ['l2', 'nodes', 'tasks', 'credentials', 'dns', 'ssh-task', 'terminal', 'containers'],
+  'renderer/features': [
+    'l2',
+    'nodes',
+    'tasks',
+    'credentials',
+    'dns',
+    'ssh-task',
+    'terminal',
+    'containers',
+    'certificates',
+    'assistant',
+    'sites',
+  ],
 };
 
 /** Areas that are one page themselves; in the others every folder is a page. */

@@ -80,6 +80,7 @@ test('a cancelled batch ends after the node it is at', async () => {
 test('a site gets the content of a zip file, or the task says why not', async () => {
   const filePath = join(app.getPath('userData'), 'site.zip');
   writeFileSync(filePath, `PK${'x'.repeat(1_500_000)}`);
+  master.sites.add({ id: 4 });
   const upload = async () => outcome(await uploadContent({ siteId: 4, filePath }));
 
   expect(await upload()).toMatchObject({

@@ -11,6 +11,7 @@ import { maintenance } from './maintenance';
 import { networkRoutes } from './networks';
 import { resources } from './resources';
 import type { Family } from './routes';
+import { edgeSites, nodeSites } from './sites';
 import { taskRoutes } from './tasks';
 import { terminals } from './terminals';
 import { version } from './version';
@@ -32,7 +33,8 @@ export const FAMILIES = {
     volumeRoutes,
     resources,
     maintenance,
+    nodeSites,
     terminals,
   ],
-  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Certificates],
+  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Certificates, edgeSites],
 } satisfies Record<string, Family[]>;

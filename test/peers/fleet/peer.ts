@@ -11,6 +11,7 @@ import { keepContainers } from './container-engine';
 import { FAMILIES } from './families';
 import { cutInTheMiddle, inDueTime, keepFaults } from './faults';
 import { keepRoutes, Refusal, type Answer, type Talk } from './routes';
+import { keepSites } from './site-store';
 import { keepTasks } from './tasks';
 
 /** As "node:getCert" and "l2:getCert" return it. */
@@ -58,11 +59,12 @@ export async function startPeer(
   const faults = keepFaults();
   const tasks = keepTasks();
   const containers = keepContainers();
+  const sites = keepSites(kind);
   const root = mkdtempSync(join(tmpdir(), `kivoran-${kind}-`));
   /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
   for (const family of FAMILIES[kind])
-    family({ answer: answers.add, talk: talks.add, tasks, containers, root });
+    family({ answer: answers.add, talk: talks.add, tasks, containers, sites, root });
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = '', url = '', headers } = request;
@@ -122,6 +124,7 @@ export async function startPeer(
     faults,
     tasks,
     containers,
+    sites,
     root,
     /** Adds a route that only one test needs, or answers one that is there in another way. */
     answer: answers.add,

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import type { Containers } from './container-engine';
+import type { Sites } from './site-store';
 import type { Tasks } from './tasks';
 
 export interface Call {
@@ -27,6 +28,8 @@ export interface Peer {
   tasks: Tasks;
   /** The node's containers. */
   containers: Containers;
+  /** Its web sites. */
+  sites: Sites;
   /** A folder of this peer's own, which goes when it stops. */
   root: string;
 }
