@@ -15,6 +15,7 @@ import { edgeSites, nodeSites } from './sites';
 import { taskRoutes } from './tasks';
 import { terminals } from './terminals';
 import { version } from './version';
+import { VIRT_FAMILIES } from './virt/families';
 import { volumeRoutes } from './volumes';
 
 /** What each kind of peer answers. A family of paths has a file of its own and its place here. */
@@ -35,6 +36,7 @@ export const FAMILIES = {
     maintenance,
     nodeSites,
     terminals,
+    ...VIRT_FAMILIES,
   ],
   l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Certificates, edgeSites],
 } satisfies Record<string, Family[]>;

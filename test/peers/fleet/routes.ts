@@ -3,6 +3,7 @@ import type { WebSocket } from 'ws';
 import type { Containers } from './container-engine';
 import type { Sites } from './site-store';
 import type { Tasks } from './tasks';
+import type { VirtHost } from './virt/host';
 
 export interface Call {
   /** What stands in the path for the route's `:names`. */
@@ -28,6 +29,8 @@ export interface Peer {
   tasks: Tasks;
   /** The node's containers. */
   containers: Containers;
+  /** The node's Incus with its instances. */
+  virt: VirtHost;
   /** Its web sites. */
   sites: Sites;
   /** A folder of this peer's own, which goes when it stops. */
