@@ -13,6 +13,7 @@ import { cutInTheMiddle, inDueTime, keepFaults } from './faults';
 import { keepRoutes, Refusal, type Answer, type Talk } from './routes';
 import { keepSites } from './site-store';
 import { keepTasks } from './tasks';
+import { keepVirtHost } from './virt/host';
 
 /** As "node:getCert" and "l2:getCert" return it. */
 export type PeerCertificate = { caCert: string } & (
@@ -59,12 +60,13 @@ export async function startPeer(
   const faults = keepFaults();
   const tasks = keepTasks();
   const containers = keepContainers();
+  const virt = keepVirtHost();
   const sites = keepSites(kind);
   const root = mkdtempSync(join(tmpdir(), `kivoran-${kind}-`));
   /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
   for (const family of FAMILIES[kind])
-    family({ answer: answers.add, talk: talks.add, tasks, containers, sites, root });
+    family({ answer: answers.add, talk: talks.add, tasks, containers, sites, virt, root });
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = '', url = '', headers } = request;
@@ -124,6 +126,7 @@ export async function startPeer(
     faults,
     tasks,
     containers,
+    virt,
     sites,
     root,
     /** Adds a route that only one test needs, or answers one that is there in another way. */

@@ -67,7 +67,7 @@ function serveShell(socket: WebSocket, { rows, cols }: Size, folder: string): vo
   socket.on('message', async (data) => {
     await greeted;
     const text = String(data);
-    if (text.startsWith('{"type":"kvr_resize"')) resize(child.pid!, JSON.parse(text) as Size);
+    if (/^\{"type":"(kvr_)?resize"/.test(text)) resize(child.pid!, JSON.parse(text) as Size);
     else child.stdin.write(text);
   });
   // Asked politely, it would first wait for output that nobody reads. Its end hangs up the terminal.
@@ -83,4 +83,5 @@ export const terminals: Family = ({ talk, root }) => {
     );
   talk('/terminal/ws', shell);
   talk('/containers/:name/terminal/ws', shell);
+  talk('/virt/instances/:name/console/ws', shell);
 };
