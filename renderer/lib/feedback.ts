@@ -48,7 +48,7 @@ export async function confirmed(text: string, question: Question = {}): Promise<
   }
 }
 
-export interface TextQuestion extends Omit<Question, 'kind' | 'danger'> {
+export interface TextQuestion extends Omit<Question, 'danger'> {
   /** What the field holds at first. */
   initial?: string;
   placeholder?: string;
@@ -62,6 +62,7 @@ export interface TextQuestion extends Omit<Question, 'kind' | 'danger'> {
 export async function promptText(text: string, question: TextQuestion = {}): Promise<string | null> {
   try {
     const { value } = await ElMessageBox.prompt(text, question.title ?? '提示', {
+      ...(question.kind && { type: question.kind }),
       inputType: question.secret ? 'password' : 'text',
       inputValue: question.initial ?? '',
       inputPlaceholder: question.placeholder ?? '',
