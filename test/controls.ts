@@ -11,6 +11,22 @@ export const controlsOf = (page: Page) => ({
     await page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) }).click();
     await page.getByRole('option', { name: option }).click();
   },
+  /** Drops local files and folders onto the upload drawer. */
+  async drop(...files: string[]): Promise<void> {
+    const zone = page.getByRole('button', { name: '拖拽文件到此处' });
+    // Waits for the drawer to stand still.
+    await zone.hover();
+    const { x, y } = (await zone.boundingBox())!;
+    const devtools = await page.context().newCDPSession(page);
+    const data = { items: [], files, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
+  },
+  async closeMonitor(): Promise<void> {
+    const monitor = page.getByRole('dialog', { name: '任务进度' });
+    await monitor.getByRole('button', { name: /^(关闭|后台运行)$/ }).click();
+    await monitor.waitFor({ state: 'hidden' });
+  },
   /** Waits until whatever a peer has already sent has passed the main process and been drawn. */
   settled: () =>
     page.evaluate(async () => {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync } from 'node:fs';
 import { createServer } from 'node:http';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
@@ -9,6 +9,7 @@ import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 import { good } from './peers/fleet/routes';
 import { freePort } from './peers/port';
+import { plant, treeOf, type Tree } from './trees';
 
 const SITE = '官网 a&b#1%20+';
 const PICTURE = readFileSync('renderer/img/logo.png');
@@ -33,20 +34,6 @@ afterAll(async () => {
   await app.close();
 });
 
-type Tree = Record<string, string | Buffer>;
-
-function plant(folder: string, tree: Tree) {
-  for (const [path, content] of Object.entries(tree)) {
-    mkdirSync(dirname(join(folder, path)), { recursive: true });
-    writeFileSync(join(folder, path), content);
-  }
-}
-const treeOf = (folder: string) =>
-  Object.fromEntries(
-    readdirSync(folder, { recursive: true, encoding: 'utf8' })
-      .filter((path) => statSync(join(folder, path)).isFile())
-      .map((path) => [path, readFileSync(join(folder, path), 'base64')]),
-  );
 const onFirst = (...names: string[]) => join(first.root, ...names);
 const posts = (node: FleetPeer) => node.calls.filter(({ method }) => method === 'POST');
 
@@ -83,25 +70,7 @@ async function finishTask() {
     .first()
     .waitFor();
   await expect.poll(() => first.tasks.all().at(-1)?.status).toBe('completed');
-  await closeMonitor();
-}
-async function closeMonitor() {
-  await app
-    .dialog('任务进度')
-    .getByRole('button', { name: /^(关闭|后台运行)$/ })
-    .click();
-  await app.dialog('任务进度').waitFor({ state: 'hidden' });
-}
-
-async function drop(...files: string[]) {
-  const zone = page.getByRole('button', { name: '拖拽文件到此处' });
-  // Waits for the drawer to stand still.
-  await zone.hover();
-  const { x, y } = (await zone.boundingBox())!;
-  const devtools = await page.context().newCDPSession(page);
-  const data = { items: [], files, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
+  await app.closeMonitor();
 }
 
 test('a dropped site arrives whole, through its duplicates and a cancel', async () => {
@@ -120,7 +89,7 @@ test('a dropped site arrives whole, through its duplicates and a cancel', async 
 
   await app.button('上传').click();
   const drawer = app.dialog('文件上传');
-  await drop(local);
+  await app.drop(local);
   await app.shows('有 1 项层级过深或无法读取，未加入列表');
   await press(drawer, '开始上传 (113)');
   await app.shows('请先处理所有重名文件的覆盖选项');
@@ -289,7 +258,7 @@ test('a folder is packed, unpacked, copied, moved, renamed, downloaded and delet
   ] as const) {
     await press(row(name), '下载');
     await press(app.dialog(title), '下载');
-    await closeMonitor();
+    await app.closeMonitor();
   }
   await expect.poll(() => treeOf(join(app.profile, 'downloads'))).toEqual(treeOf(onFirst('整理/目标')));
 
