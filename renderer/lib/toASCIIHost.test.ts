@@ -5,6 +5,7 @@ test.each([
   [' 例子.测试 ', 'xn--fsqu00a.xn--0zwm56d'],
   ['Bücher.test', 'xn--bcher-kva.test'],
   ['Shop.TEST:8443', 'shop.test'],
+  ['HTTPS://Shop.test/cart?next=http://other.test', 'shop.test'],
   ['*.Shop.test', '*.shop.test'],
   ['10.0.0.1', '10.0.0.1'],
   ['[2001:db8::1]', '[2001:db8::1]'],
