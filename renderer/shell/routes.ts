@@ -81,8 +81,13 @@ const PAGES: [string, string, string, Page][] = [
   ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
   ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', () => import('@/pages/cloud/ai-chat/AiChatPage.vue')],
   ['/website/cert', 'website-cert', '证书管理', () => import('@/pages/website/cert/CertListPage.vue')],
-  ['/website/site', 'website-site', '站点管理', later],
-  ['/website/site/edit', 'website-site-edit', '站点设置', later],
+  ['/website/site', 'website-site', '站点管理', () => import('@/pages/website/site/SiteManagePage.vue')],
+  [
+    '/website/site/edit',
+    'website-site-edit',
+    '站点设置',
+    () => import('@/pages/website/site-edit/SiteEditPage.vue'),
+  ],
   ['/system/file', 'system-file', '文件管理', () => import('@/pages/system/file/FileManagePage.vue')],
   [
     '/system/process',
@@ -106,8 +111,13 @@ const PAGES: [string, string, string, Page][] = [
     () => import('@/pages/cluster/certs/CloudCertListPage.vue'),
   ],
   ['/cluster/dnsswitch', 'cluster-dnsswitch', 'DNS调度', later],
-  ['/cluster/site', 'cluster-site', 'QEL站点', later],
-  ['/cluster/site/edit', 'cluster-site-edit', 'QEL站点设置', later],
+  ['/cluster/site', 'cluster-site', 'QEL站点', () => import('@/pages/cluster/site/SiteManagePage.vue')],
+  [
+    '/cluster/site/edit',
+    'cluster-site-edit',
+    'QEL站点设置',
+    () => import('@/pages/cluster/site-edit/SiteEditPage.vue'),
+  ],
   ['/system/firewall', 'system-firewall', '防火墙', later],
   ['/about', 'about', '关于我们', () => import('@/pages/about/AboutPage.vue')],
 ];

@@ -1,13 +1,48 @@
 import { path } from '@/lib/path';
 import type { SiteBackend } from './backend';
-import type { SiteField, SiteRecord, SiteValues } from './types';
+import type { CaddyContainerStatus, CaddyGlobalConfig, SiteField, SiteRecord, SiteValues } from './types';
 
 export const sitePath = (siteId: number) => path`/caddy/sites/${siteId}`;
+
+export async function listSites<Site extends SiteRecord>(backend: SiteBackend): Promise<Site[]> {
+  const sites = await backend.client.get<Site[] | undefined>('/caddy/sites', {
+    refused: '获取站点列表失败',
+    failed: backend.unreachable.list,
+    timeout: backend.timeouts.list,
+  });
+  return Array.isArray(sites) ? sites.filter(Boolean) : [];
+}
+
+/** Where a reverse proxy sends its requests. */
+export interface SiteOrigin {
+  scheme: 'http' | 'https';
+  host: string;
+  port: number;
+}
+
+/** Without an origin, the site serves static files. */
+export const createSite = ({ client, unreachable }: SiteBackend, domains: string[], origin?: SiteOrigin) =>
+  client.post(
+    '/caddy/sites',
+    { domains: JSON.stringify(domains), backend: origin },
+    { refused: '创建站点失败', failed: unreachable.create, timeout: 15_000 },
+  );
+
+export const deleteSite = (
+  { client, unreachable, timeouts }: SiteBackend,
+  siteId: number,
+  withFolder: boolean,
+) =>
+  client.reply('DELETE', sitePath(siteId) + (withFolder ? '?withDir=true' : ''), {
+    refused: '删除站点失败',
+    failed: unreachable.remove,
+    timeout: timeouts.remove,
+  });
 
 export const readSite = <Site extends SiteRecord>(backend: SiteBackend, siteId: number) =>
   backend.client.get<Site>(sitePath(siteId), {
     refused: '获取站点详情失败',
-    failed: backend.unreachable,
+    failed: backend.unreachable.read,
     timeout: backend.timeouts.request,
   });
 
@@ -47,3 +82,28 @@ export const requestApply = ({ client, timeouts, apply }: SiteBackend) =>
     failed: '操作失败',
     timeout: timeouts.request,
   });
+
+export const readGlobalConfig = ({ client, timeouts }: SiteBackend) =>
+  client.get<Partial<CaddyGlobalConfig> | undefined>('/caddy/config', {
+    refused: '获取配置失败',
+    timeout: timeouts.request,
+  });
+
+export const saveGlobalConfig = ({ client, timeouts, settings }: SiteBackend, config: CaddyGlobalConfig) =>
+  client.put('/caddy/config', config, {
+    refused: settings.refused,
+    failed: '保存失败',
+    timeout: timeouts.request,
+  });
+
+export const readCaddyStatus = ({ client, timeouts }: SiteBackend) =>
+  client.get<CaddyContainerStatus | undefined>('/caddy/status', {
+    refused: '获取 caddy 状态失败',
+    timeout: timeouts.request,
+  });
+
+export const startCaddy = ({ client }: SiteBackend) =>
+  client.post('/caddy/start', undefined, { failed: '启动失败', timeout: 30_000 });
+
+export const stopCaddy = ({ client }: SiteBackend) =>
+  client.post('/caddy/stop', undefined, { failed: '停止失败', timeout: 30_000 });

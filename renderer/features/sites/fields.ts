@@ -61,3 +61,9 @@ export function parseRateSettings(text: FieldText): SiteRateLimit | undefined {
     pow_protection: textOf(stored.pow_protection),
   };
 }
+
+/** The domains on one line; a text that holds no list is shown as it is. */
+export function formatDomains(text: FieldText): string {
+  const stored = safeParse(text);
+  return Array.isArray(stored) ? textsIn(stored).join(', ') : (text ?? '');
+}

@@ -1,0 +1,12 @@
+import { toast } from '@/lib/feedback';
+import { toASCIIHost } from '@/lib/toASCIIHost';
+
+/** One name a line, in ASCII form. Whether they are valid or repeated is the server's to judge. */
+export const parseDomains = (text: string) => text.split(/\r?\n/).map(toASCIIHost).filter(Boolean);
+
+/** The names to send; when there is none, says so and returns nothing. */
+export function requireDomains(text: string): string[] | undefined {
+  const domains = parseDomains(text);
+  if (domains.length) return domains;
+  toast.warning('请输入至少一个域名');
+}
