@@ -1,0 +1,58 @@
+import { agent, l2, type AgentReply } from '@/lib/agent';
+import { cleanIpcError } from '@/lib/feedback';
+
+/** Where a node reports to. */
+export interface AgentL2Link {
+  host: string;
+  port: number;
+  node_id: string;
+  /** False while reporting is paused. */
+  enabled: boolean;
+  updated_at: string;
+}
+
+const httpStatus = (status: number) => `HTTP ${status}`;
+
+async function requestLink(nodeId: number): Promise<AgentL2Link | null> {
+  const { status, body } = await agent(nodeId).raw('GET', '/l2/config', { timeout: 10_000 });
+  const reply = body as Partial<AgentReply<AgentL2Link>> | null;
+  if (status === 200 && reply?.data) return reply.data;
+  if (status === 200 && reply?.success === true) return null;
+  throw new Error(reply?.message || httpStatus(status));
+}
+
+async function generateAgentKey(nodeId: number): Promise<string> {
+  const { key } = await l2().reply<AgentReply & { key?: string }>('POST', '/key/generate', {
+    failed: '生成密钥失败',
+    body: { node_id: String(nodeId) },
+  });
+  if (!key) throw new Error('生成密钥失败，L2 没有返回密钥');
+  return key;
+}
+
+/** Null only when the node itself says that it has no link: a failed read must not invite replacing one that works. */
+export async function readL2Link(nodeId: number): Promise<AgentL2Link | null> {
+  try {
+    return await requestLink(nodeId);
+  } catch (failure) {
+    throw new Error(`读取被控 L2 配置失败: ${cleanIpcError(failure, '请求失败')}`, { cause: failure });
+  }
+}
+
+/** Has a node report to the L2 master with a new key. */
+export async function linkNodeToL2(nodeId: number): Promise<void> {
+  try {
+    const master = await api.l2GetConfig();
+    if (!master.configured) throw new Error('未配置 L2 主控，请先在设置中配置');
+    // A new key ends the old one at once, so none is made for a node that could not take it.
+    await requestLink(nodeId);
+    const agent_key = await generateAgentKey(nodeId);
+    await agent(nodeId, (status) => status === 200).put(
+      '/l2/config',
+      { host: master.host, port: master.agentPort, node_id: String(nodeId), agent_key },
+      { refused: httpStatus },
+    );
+  } catch (failure) {
+    throw new Error(`下发失败: ${cleanIpcError(failure, '请求失败')}`, { cause: failure });
+  }
+}
