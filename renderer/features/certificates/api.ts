@@ -1,4 +1,4 @@
-import { l2, type AgentReply } from '@/lib/agent';
+import { l2, type AgentReply, type RequestOptions } from '@/lib/agent';
 import { path } from '@/lib/path';
 
 /** A certificate that the L2 master holds. */
@@ -33,11 +33,13 @@ export const isManualCert = ({ credential_id }: L2CertRecord) => credential_id =
 export const isExpiringSoon = (notAfter: string | undefined) =>
   Boolean(notAfter) && (Date.parse(notAfter!) - Date.now()) / DAY < 30;
 
-export const listL2Certificates = async () =>
-  (await l2().get<L2CertRecord[] | null>('/cert/list', {
-    refused: '获取列表失败',
-    failed: '获取证书列表失败',
-  })) ?? [];
+/** A day that has begun counts as a whole one; 0 without an end. */
+export const daysLeft = (notAfter: string | undefined) =>
+  Math.ceil((Date.parse(notAfter ?? '') - Date.now()) / DAY) || 0;
+
+export const listL2Certificates = async (
+  options: RequestOptions = { refused: '获取列表失败', failed: '获取证书列表失败' },
+) => (await l2().get<L2CertRecord[] | null>('/cert/list', options)) ?? [];
 
 export const getL2Certificate = (id: number) =>
   l2().get<L2CertDetail>(path`/cert/${id}`, { refused: '获取详情失败', failed: '获取证书详情失败' });
