@@ -1,7 +1,7 @@
 import { mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test, vi } from 'vitest';
-import { isExpiringSoon } from './api';
+import { daysLeft, isExpiringSoon } from './api';
 import DomainTags from './DomainTags.vue';
 
 test.each([
@@ -27,4 +27,15 @@ test.each([
 ])('on the first of January, an end of %s is soon: %s', (notAfter, soon) => {
   vi.setSystemTime('2027-01-01T00:00:00Z');
   expect(isExpiringSoon(notAfter)).toBe(soon);
+});
+
+test.each([
+  ['2027-01-31T03:00:00Z', 31],
+  ['2026-12-29T00:00:00Z', -3],
+  ['2026-12-31T12:00:00Z', 0],
+  ['never', 0],
+  [undefined, 0],
+])('on the first of January, an end of %s leaves %d days', (notAfter, days) => {
+  vi.setSystemTime('2027-01-01T00:00:00Z');
+  expect(daysLeft(notAfter)).toBe(days);
 });

@@ -4,7 +4,7 @@ import { good, Refusal, type Family } from './routes';
 
 const DAY = 86_400_000;
 
-function contentOf(cert_pem: string, key_pem: string) {
+export function contentOf(cert_pem: string, key_pem: string) {
   try {
     const { subjectAltName = '', issuer, validFrom, validTo } = new X509Certificate(cert_pem);
     return {
@@ -29,10 +29,14 @@ type Held = ReturnType<typeof contentOf> & {
   auto_renew: boolean;
 };
 
+/** What nodes fetch from. A console has one L2 master, so it is the one that was started last. */
+export const servedToNodes = { certificates: new Map<number, Held>() };
+
 /** The certificates in the L2 master's custody. One that is applied for signs itself. */
 export const l2Certificates: Family = ({ answer, tasks }) => {
   const held = new Map<number, Held>();
   let lastId = 0;
+  servedToNodes.certificates = held;
 
   function add(name: string, credential_id: number, content: ReturnType<typeof contentOf>): void {
     const id = ++lastId;

@@ -1,7 +1,9 @@
 import { good, type Family } from './routes';
+import { siteCertificates } from './site-certificates';
 
-/** Where a node reports to. */
-export const l2Link: Family = ({ answer }) => {
+/** Where a node reports to, and its sites' certificates, which may come from there. */
+export const l2Link: Family = (peer) => {
+  const { answer } = peer;
   let link: Record<string, unknown> | undefined;
   const change = (changes?: object) => {
     link = changes && { enabled: true, ...link, ...changes, updated_at: new Date().toISOString() };
@@ -12,4 +14,5 @@ export const l2Link: Family = ({ answer }) => {
   answer('PUT /l2/config', ({ body }) => change(body));
   answer('PATCH /l2/config', ({ body }) => change(body));
   answer('DELETE /l2/config', () => change());
+  siteCertificates(peer, () => link?.enabled === true);
 };
