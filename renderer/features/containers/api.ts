@@ -21,11 +21,11 @@ export async function listContainers(nodeId: string): Promise<ContainerRecord[]>
 export async function inspectContainer(
   nodeId: string,
   name: string,
-  failed = '获取容器详情失败',
+  { failed = '获取容器详情失败', ...options }: RequestOptions = {},
 ): Promise<ContainerInspectRecord> {
   const record = await agent(nodeId).get<ContainerInspectRecord | undefined>(
     path`/containers/${name}/inspect`,
-    { timeout, failed },
+    { timeout, failed, ...options },
   );
   if (!record) throw new Error(failed);
   return record;
@@ -43,11 +43,12 @@ export async function createContainer(nodeId: string, request: ContainerCreateRe
 export const readContainerStats = (nodeId: string, name: string) =>
   agent(nodeId).get<ContainerStats>(path`/containers/${name}/stats`, { timeout });
 
-export const startContainer = (nodeId: string, name: string) =>
-  agent(nodeId).post(path`/containers/${name}/start`, undefined, { timeout: 60_000, failed: '容器启动失败' });
+const lifecycleRequest =
+  (verb: 'start' | 'stop', failed: string) => (nodeId: string, name: string, options?: RequestOptions) =>
+    agent(nodeId).reply('POST', path`/containers/${name}/${verb}`, { timeout: 60_000, failed, ...options });
 
-export const stopContainer = (nodeId: string, name: string) =>
-  agent(nodeId).post(path`/containers/${name}/stop`, undefined, { timeout: 60_000, failed: '容器停止失败' });
+export const startContainer = lifecycleRequest('start', '容器启动失败');
+export const stopContainer = lifecycleRequest('stop', '容器停止失败');
 
 /** With `purgeData` the node removes the container's data folder too. */
 export const deleteContainer = (nodeId: string, name: string, purgeData: boolean) =>

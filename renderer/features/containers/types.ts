@@ -88,6 +88,8 @@ export interface ContainerInspectRecord {
   labels?: Record<string, string> | null;
   rootMount?: boolean;
   containerIp?: string;
+  /** Not every agent tells. */
+  running?: boolean;
 }
 
 export interface ContainerStats {

@@ -19,7 +19,7 @@ export function useContainerLoader() {
 
   /** Returns false when the load was discarded before its reply came. */
   async function loadForEdit(nodeId: string, name: string): Promise<boolean> {
-    const read = inspectContainer(nodeId, name, '获取容器配置失败');
+    const read = inspectContainer(nodeId, name, { failed: '获取容器配置失败' });
     awaited.value = read;
     await Promise.allSettled([read]);
     if (awaited.value !== read) return false;
