@@ -6,6 +6,7 @@ import type {
   ContainerInspectRecord,
   ContainerRecord,
   ContainerStats,
+  ContainerUpdateRequest,
 } from './types';
 
 const timeout = 15_000;
@@ -32,7 +33,11 @@ export async function inspectContainer(
 }
 
 /** Returns the id of the node's task, if the node named one. */
-export async function createContainer(nodeId: string, request: ContainerCreateRequest, failed = '操作失败') {
+export async function createContainer(
+  nodeId: string,
+  request: ContainerCreateRequest | ContainerUpdateRequest,
+  failed = '操作失败',
+) {
   const data = await agent(nodeId).post<{ taskId?: string } | undefined>('/containers/create', request, {
     timeout: 30_000,
     failed,

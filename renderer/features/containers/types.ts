@@ -92,6 +92,9 @@ export interface ContainerInspectRecord {
   running?: boolean;
 }
 
+/** Creates a container anew from the settings that inspecting it returned. */
+export type ContainerUpdateRequest = Omit<ContainerInspectRecord, 'user' | 'containerIp'> & { update: true };
+
 export interface ContainerStats {
   running: boolean;
   /** May exceed 100. */
