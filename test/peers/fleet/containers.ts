@@ -6,6 +6,13 @@ import { good, Refusal, type Family } from './routes';
 const VALID_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_.-]{2,63}$/;
 const FIRST_CHOSEN_PORT = 32768;
 
+/** The wrapper scripts that these images put before the command. */
+const ENTRYPOINTS: Record<string, string[] | undefined> = {
+  node: ['docker-entrypoint.sh'],
+  'oven/bun': ['/usr/local/bin/docker-entrypoint.sh'],
+  'eclipse-temurin': ['/__cacert_entrypoint.sh'],
+};
+
 const addressOf = ({ running, ip, settings }: PeerContainer) =>
   running && !['host', 'none'].includes(settings.networkMode) ? ip : '';
 
@@ -34,7 +41,7 @@ function listEntry(container: PeerContainer) {
       destination,
       mode: 'rw',
     })),
-    command: settings.cmd.join(' '),
+    command: [...(ENTRYPOINTS[image.split(':')[0]!] ?? []), ...settings.cmd].join(' '),
     created,
     managedBy: labels['managed-by'] ?? '',
     labels,

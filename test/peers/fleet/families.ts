@@ -12,6 +12,8 @@ import { networkRoutes } from './networks';
 import { resources } from './resources';
 import type { Family } from './routes';
 import { edgeSites, nodeSites } from './sites';
+import { javaRoutes } from './runtime-java';
+import { bunRoutes, goRoutes, nodejsRoutes, pythonRoutes } from './runtime-projects';
 import { taskRoutes } from './tasks';
 import { terminals } from './terminals';
 import { version } from './version';
@@ -29,6 +31,11 @@ export const FAMILIES = {
     fileTasks,
     containerRoutes,
     containerBackups,
+    nodejsRoutes,
+    bunRoutes,
+    pythonRoutes,
+    goRoutes,
+    javaRoutes,
     imageRoutes,
     networkRoutes,
     volumeRoutes,
