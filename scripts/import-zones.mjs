@@ -41,7 +41,7 @@ const LAYERS = {
 };
 
 /** Areas that are one page themselves; in the others every folder is a page. */
-const SINGLE_PAGE_AREAS = ['about', 'logs', 'tasks'];
+const SINGLE_PAGE_AREAS = ['about', 'env', 'logs', 'tasks'];
 
 /** @param {string} parent */
 const foldersOf = (parent) =>

@@ -18,6 +18,7 @@ type Page = () => Promise<{ default: RouteComponent }>;
 const later: Page = () => import('./PlaceholderPage.vue');
 
 const dnsRecords: Page = () => import('@/pages/cloud/dns/DnsResolvePage.vue');
+const environments: Page = () => import('@/pages/env/EnvListPage.vue');
 
 /** Path, name, title and page. A page is loaded when it is first visited. */
 const PAGES: [string, string, string, Page][] = [
@@ -49,13 +50,13 @@ const PAGES: [string, string, string, Page][] = [
     () => import('@/pages/node/container-editor/ContainerEditorPage.vue'),
   ],
   ['/app', 'app-store', '应用商店', () => import('@/pages/app/store/AppStorePage.vue')],
-  ['/env/php', 'env-php', 'PHP 环境', later],
-  ['/env/nodejs', 'env-nodejs', 'Node.js 环境', later],
-  ['/env/bun', 'env-bun', 'Bun 环境', later],
-  ['/env/python', 'env-python', 'Python 环境', later],
-  ['/env/go', 'env-go', 'Go 环境', later],
-  ['/env/java', 'env-java', 'Java 环境', later],
-  ['/env/binary', 'env-binary', '可执行文件托管', later],
+  ['/env/php', 'env-php', 'PHP 环境', environments],
+  ['/env/nodejs', 'env-nodejs', 'Node.js 环境', environments],
+  ['/env/bun', 'env-bun', 'Bun 环境', environments],
+  ['/env/python', 'env-python', 'Python 环境', environments],
+  ['/env/go', 'env-go', 'Go 环境', environments],
+  ['/env/java', 'env-java', 'Java 环境', environments],
+  ['/env/binary', 'env-binary', '可执行文件托管', environments],
   ['/database/redis', 'database-redis', 'Redis 管理', later],
   ['/database/mysql', 'database-mysql', 'MySQL 管理', later],
   ['/database/postgres', 'database-postgres', 'PostgreSQL 管理', later],
