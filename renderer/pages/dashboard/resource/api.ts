@@ -81,20 +81,3 @@ export async function fetchMonitorData(
     throw new Error(text, { cause: failure });
   }
 }
-
-/** Sizes in megabytes. */
-export interface DiskPartition {
-  mountpoint: string;
-  device: string;
-  fstype: string;
-  used_percent: number;
-  used_mb: number;
-  total_mb: number;
-}
-
-export async function listPartitions(nodeId: string): Promise<DiskPartition[]> {
-  const reply = await agent(nodeId).get<{ disks?: DiskPartition[] }>('/system/disks', {
-    timeout: FETCH_TIMEOUT,
-  });
-  return Array.isArray(reply?.disks) ? reply.disks : [];
-}

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { splitAddress, validateNodeAddress } from './nodeAddress';
+import { validateNodeAddress } from './nodeAddress';
 
 const FORMAT = { error: '地址格式不正确 (域名:端口 / IP:端口)' };
 const PORT = { error: '端口必须是 1-65535' };
@@ -14,9 +14,3 @@ test.each([
   ['my_node:3008', FORMAT],
   ['[::1]:3008', FORMAT],
 ])('%s', (typed, outcome) => expect(validateNodeAddress(typed)).toEqual(outcome));
-
-test.each([
-  ['10.0.0.5:3008', { host: '10.0.0.5', port: '3008' }],
-  ['[2001:db8::5]:3009', { host: '2001:db8::5', port: '3009' }],
-  ['node.example', { host: 'node.example', port: undefined }],
-])('%s has a host and a port', (address, parts) => expect(splitAddress(address)).toEqual(parts));

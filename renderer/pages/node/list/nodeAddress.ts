@@ -8,9 +8,3 @@ export function validateNodeAddress(address: string): { value: string } | { erro
 }
 
 export const withPlainColons = (text: string) => text.replaceAll('：', ':');
-
-/** Host and port of a stored address, which may be an IPv6 one; no port when it names none. */
-export function splitAddress(address: string): { host: string; port?: string } {
-  const [, host = '', port] = /^(.*?)(?::(\d{1,5}))?$/.exec(address) ?? [];
-  return { host: host.replace(/^\[(.*)\]$/, '$1'), port };
-}

@@ -89,14 +89,7 @@ export async function uploadFile(nodeId: string, localPath: string, target: File
   if (reply?.success !== true) throw new Error(String(reply?.error ?? ''));
 }
 
-/** Both downloads return the id of a task of the desktop. */
-export const downloadFile = (folder: NodeFolder, name: string) =>
-  api.downloadNodeFile({
-    nodeId: folder.nodeId,
-    path: path`/file/download?path=${folder.path}&name=${name}&type=file`,
-    filename: name,
-  });
-
+/** Returns the id of a task of the desktop. */
 export const downloadFolder = (folder: NodeFolder, name: string) =>
   api.downloadNodeDir({ nodeId: folder.nodeId, path: childPath(folder.path, name) });
 

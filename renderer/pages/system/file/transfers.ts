@@ -1,7 +1,8 @@
 import { useAction } from '@/composables/useAction';
+import { downloadFile } from '@/features/nodes/api';
 import { DESKTOP } from '@/features/tasks/tasks';
 import { useTaskMonitor } from '@/features/tasks/useTaskMonitor';
-import { downloadFile, downloadFolder, pasteEntries, type Paste } from './api';
+import { downloadFolder, pasteEntries, type Paste } from './api';
 import { isFolder, type FileEntry, type NodeFolder } from './entries';
 import { useClipboard } from './useClipboard';
 
