@@ -66,7 +66,7 @@ async function submit(name = '保存') {
 }
 
 async function closeSheet() {
-  await sheet().getByRole('button', { name: /^关闭/ }).click();
+  await sheet().getByRole('button', { name: '关闭此对话框' }).click();
   await closed();
 }
 
@@ -138,7 +138,7 @@ describe("a node's HTTPS card", () => {
     await submit('上传');
     expect(installed()).toEqual({ cert_pem: pasted.cert_pem.trim(), key_pem: pasted.key_pem.trim() });
     await textIn(ssl(), '1 天').waitFor();
-    await app.shows('当前有未生效的配置变更');
+    await app.button('让配置生效').waitFor();
 
     await app.button('选择主控证书').click();
     expect(await app.button('使用该证书').isDisabled()).toBe(true);
