@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startHttps } from '../../test/peers/https';
-import { plainStreamRequest } from '../download/external';
+import { plainStreamRequest } from '../transport/outside';
 import { createS3Client } from '../storage/s3-client';
 import { createWebdavClient } from '../storage/webdav-client';
 import { exchange } from '../transport/exchange';

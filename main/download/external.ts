@@ -1,37 +1,10 @@
-import type { IncomingMessage } from 'node:http';
 import { posix } from 'node:path';
 import type { WebContents } from 'electron';
-import { outsideReason, requestOutside } from '../transport/outside';
-import type { StreamResult } from '../transport/request';
+import { plainStreamRequest } from '../transport/outside';
 import { parseUrl } from '../core/urls';
 import { checkFilename, checkOptions, filledText } from './checks';
 import { saveReply } from './reply';
 import { startTransfer, wrapProgress } from '../task/transfer';
-
-const MAX_REDIRECTS = 5;
-
-/** A GET without a client certificate; follows redirects. */
-export async function plainStreamRequest(
-  url: string | URL,
-  { signal }: { signal?: AbortSignal } = {},
-  redirectsLeft = MAX_REDIRECTS,
-): Promise<StreamResult> {
-  const address = new URL(url);
-  const reply = await new Promise<IncomingMessage>((resolve, reject) => {
-    const request = requestOutside(address, { signal });
-    request.on('response', resolve);
-    request.on('error', (error) =>
-      reject(signal?.aborted ? error : new Error(`连接失败: ${outsideReason(error)}`, { cause: error })),
-    );
-    request.end();
-  });
-  const status = reply.statusCode!;
-  const { location } = reply.headers;
-  if (status < 300 || status > 399 || !location || !redirectsLeft)
-    return { status, headers: reply.headers, stream: reply };
-  reply.destroy();
-  return plainStreamRequest(new URL(location, address), { signal }, redirectsLeft - 1);
-}
 
 function checkUrl(value: unknown): URL {
   const url = parseUrl(filledText(value, 'url'));

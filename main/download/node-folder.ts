@@ -1,14 +1,10 @@
-import { mkdir } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import type { WebContents } from 'electron';
 import { logger } from '../core/logger';
 import { forwardRequest, streamRequest } from '../transport/request';
 import { absolutePath, checkOptions, filledText } from './checks';
 import { totalSizeOf } from './reply';
-import { createSaveFolder, placeInFolder, unusedPath } from '../core/save-path';
-import { megabytes, pipeToFile, startTransfer } from '../task/transfer';
-
-const MAX_DOWNLOAD_FILES = 10_000;
+import { pipeToFile, startTransfer } from '../task/transfer';
+import { checkDownloadCount, saveTree } from '../task/tree';
 
 interface NodeFile {
   /** The folder on the node. */
@@ -49,8 +45,7 @@ export async function scanNodeDir(nodeId: number, root: string, signal: AbortSig
     signal.throwIfAborted();
     // Folders count too, or one that lists itself would be scanned for ever.
     entryCount += entries.length;
-    if (entryCount > MAX_DOWNLOAD_FILES)
-      throw new Error(`文件数量超过上限 ${MAX_DOWNLOAD_FILES}，请缩小下载范围`);
+    checkDownloadCount(entryCount);
     for (const { name, type, relativePath, sizeBytes } of entries) {
       if (type === 'directory' || type === 'folder')
         await scan(relativePath || `${dirPath === '/' ? '' : dirPath}/${name}`);
@@ -90,26 +85,16 @@ export function downloadNodeDir(page: WebContents, options: unknown): string {
       const node = Number(nodeId);
       const files = await scanNodeDir(node, remotePath, signal);
       if (!files.length) throw new Error('文件夹为空');
-      const totalSize = files.reduce((sum, { size }) => sum + size, 0);
-      addLog(`开始下载文件夹: ${folderName}`);
-      addLog(`共 ${files.length} 个文件`);
-      if (totalSize) addLog(`总大小: ${megabytes(totalSize)} MB`);
-
-      const folder = createSaveFolder(folderName);
-      const relativePaths = files.map(({ dirPath, name }) =>
-        `${dirPath.slice(remotePath.length)}/${name}`.replace(/^\/+/, ''),
+      const tree = {
+        name: folderName,
+        files: files.map((file) => ({
+          ...file,
+          relativePath: `${file.dirPath.slice(remotePath.length)}/${file.name}`.replace(/^\/+/, ''),
+        })),
+      };
+      const folder = await saveTree(tree, { signal, onProgress, addLog }, (file, savePath) =>
+        saveNodeFile(node, file, savePath, signal),
       );
-      const places = relativePaths.map((path) => placeInFolder(folder, path));
-      for (const parent of new Set(places.map(dirname))) await mkdir(parent, { recursive: true });
-
-      for (const [index, file] of files.entries()) {
-        signal.throwIfAborted();
-        addLog(`下载: ${relativePaths[index]}`);
-        await saveNodeFile(node, file, unusedPath(places[index]!), signal);
-        const done = index + 1;
-        onProgress(Math.round((done * 100) / files.length), `${done}/${files.length} 个文件`);
-      }
-      addLog('文件夹下载完成');
       logger.info('下载任务', `文件夹下载完成: ${folderName} -> ${folder}`);
       return folder;
     },

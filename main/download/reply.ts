@@ -2,8 +2,8 @@ import { posix } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { HttpHeaders } from '@bridge/transport';
 import type { AddLog, OnProgress } from '../task/manager';
-import { parseFilename, resolveSavePath } from '../core/save-path';
-import { megabytes, pipeToFile } from '../task/transfer';
+import { parseFilename } from '../core/save-path';
+import { saveDownload } from '../task/transfer';
 
 export interface Reply {
   headers: HttpHeaders;
@@ -24,18 +24,10 @@ export async function saveReply(
   onProgress: OnProgress,
   addLog: AddLog,
 ): Promise<{ name: string; savePath: string }> {
-  try {
-    const fileName = name.wanted || parseFilename(reply.headers) || name.otherwise;
-    const savePath = resolveSavePath(fileName);
-    const totalSize = totalSizeOf(reply);
-    addLog(`文件: ${fileName}`);
-    addLog(`保存到: ${savePath}`);
-    if (totalSize) addLog(`大小: ${megabytes(totalSize)} MB`);
-    await pipeToFile(reply.stream, savePath, totalSize, signal, onProgress);
-    addLog('下载完成');
-    return { name: fileName, savePath };
-  } finally {
-    // A name that cannot be used fails before anything is read.
-    reply.stream.destroy();
-  }
+  const fileName = name.wanted || parseFilename(reply.headers) || name.otherwise;
+  const transfer = { signal, onProgress, addLog };
+  return {
+    name: fileName,
+    savePath: await saveDownload(reply.stream, fileName, totalSizeOf(reply), transfer),
+  };
 }

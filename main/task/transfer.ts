@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import type { WebContents } from 'electron';
 import { messageOf, tell } from '../core/ipc';
 import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
-import { releaseSavePath } from '../core/save-path';
+import { releaseSavePath, resolveSavePath } from '../core/save-path';
 
 /** Leaves room for the last event in ten a second. */
 const EVENT_INTERVAL_MS = 120;
@@ -12,6 +12,22 @@ const EVENT_INTERVAL_MS = 120;
 const WRITE_BUFFER = 1024 * 1024;
 
 export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
+
+/** What a running task hands to the steps of its work. */
+export interface Transfer {
+  signal: AbortSignal;
+  onProgress: OnProgress;
+  addLog: AddLog;
+}
+
+/** Reports how many bytes of a file have been moved; a total of 0 is an unknown one. */
+export function reportBytes(onProgress: OnProgress, verb: '上传' | '下载', bytes: number, total: number) {
+  if (total <= 0) return onProgress(-1, `已${verb} ${megabytes(bytes)} MB`);
+  onProgress(
+    Math.min(100, Math.round((bytes * 100) / total)),
+    `${megabytes(bytes)} / ${megabytes(total)} MB`,
+  );
+}
 
 const unfinished = new Map<string, Readable>();
 let quitting = false;
@@ -36,9 +52,7 @@ export async function pipeToFile(
   let size = 0;
   const count = (piece: Buffer) => {
     size += piece.length;
-    if (totalSize > 0)
-      onProgress?.(Math.round((size * 100) / totalSize), `${megabytes(size)} / ${megabytes(totalSize)} MB`);
-    else onProgress?.(-1, `已下载 ${megabytes(size)} MB`);
+    if (onProgress) reportBytes(onProgress, '下载', size, totalSize);
   };
   unfinished.set(savePath, stream);
   try {
@@ -54,6 +68,27 @@ export async function pipeToFile(
   } finally {
     unfinished.delete(savePath);
     releaseSavePath(savePath);
+  }
+}
+
+/** Saves a stream in the downloads folder under a free name and returns the file's path. */
+export async function saveDownload(
+  stream: Readable,
+  name: string,
+  totalSize: number,
+  { signal, onProgress, addLog }: Transfer,
+): Promise<string> {
+  try {
+    const savePath = resolveSavePath(name);
+    addLog(`文件: ${name}`);
+    addLog(`保存到: ${savePath}`);
+    if (totalSize) addLog(`大小: ${megabytes(totalSize)} MB`);
+    await pipeToFile(stream, savePath, totalSize, signal, onProgress);
+    addLog('下载完成');
+    return savePath;
+  } finally {
+    // A name that cannot be used fails before anything is read.
+    stream.destroy();
   }
 }
 
@@ -99,9 +134,10 @@ const SYSTEM_ERRORS: Record<string, string> = {
   EACCES: '没有访问本机文件的权限',
 };
 
-function rethrowTranslated(error: unknown): never {
+/** A failure of the system in the operator's language; any other stays as it is. */
+export function translated(error: unknown): unknown {
   const reason = SYSTEM_ERRORS[(error as NodeJS.ErrnoException | undefined)?.code ?? ''];
-  throw reason ? new Error(`${reason}（${messageOf(error)}）`, { cause: error }) : error;
+  return reason ? new Error(`${reason}（${messageOf(error)}）`, { cause: error }) : error;
 }
 
 /** Starts a transfer as a task, returns the task's id at once and sends the outcome to its window. */
@@ -109,7 +145,9 @@ export function startTransfer({ page, job, ...task }: NewTransfer): string {
   return startTask({
     ...task,
     async job(taskId, signal, onProgress, addLog) {
-      const savePath = await job(taskId, signal!, onProgress, addLog).catch(rethrowTranslated);
+      const savePath = await job(taskId, signal!, onProgress, addLog).catch((error: unknown) => {
+        throw translated(error);
+      });
       const record = taskManager.getTask(taskId);
       if (record && savePath) record.data = { ...record.data, savePath };
     },

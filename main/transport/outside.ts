@@ -1,7 +1,18 @@
-import { request as httpRequest, type ClientRequest, type RequestOptions } from 'node:http';
+import {
+  request as httpRequest,
+  type ClientRequest,
+  type IncomingMessage,
+  type OutgoingHttpHeaders,
+  type RequestOptions,
+} from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { failOnUpgrade } from '../core/upgrade';
 import { reasonOf } from './reason';
+import type { StreamResult } from './request';
+
+const MAX_REDIRECTS = 5;
+/** After so long a silence the system asks whether the other end is still there. */
+const PROBE_AFTER_MS = 15_000;
 
 /** Opens a request to a server that the console's own authority does not vouch for. The caller ends it. */
 export const requestOutside = (url: URL, options: RequestOptions): ClientRequest =>
@@ -9,3 +20,40 @@ export const requestOutside = (url: URL, options: RequestOptions): ClientRequest
 
 /** Why such a request failed. */
 export const outsideReason = (error: unknown) => reasonOf(error, '对方证书不受信任');
+
+/** Opens a request that may take as long as it needs, on a connection that ends with it or with a dead link. */
+export function openLongRequest(url: URL, options: RequestOptions): ClientRequest {
+  const request = requestOutside(url, { ...options, agent: false });
+  request.setSocketKeepAlive(true, PROBE_AFTER_MS);
+  return request;
+}
+
+/** The head of a request's reply, whatever its status. */
+export const replyTo = (request: ClientRequest, signal?: AbortSignal) =>
+  new Promise<IncomingMessage>((resolve, reject) => {
+    request.on('response', resolve);
+    request.on('error', (error) =>
+      reject(signal?.aborted ? error : new Error(`连接失败: ${outsideReason(error)}`, { cause: error })),
+    );
+  });
+
+/** A GET without a client certificate; follows redirects, with the headers only within the first origin. */
+export async function plainStreamRequest(
+  url: string | URL,
+  { signal, headers }: { signal?: AbortSignal; headers?: OutgoingHttpHeaders } = {},
+  redirectsLeft = MAX_REDIRECTS,
+): Promise<StreamResult> {
+  const address = new URL(url);
+  const reply = await replyTo(openLongRequest(address, { signal, headers }).end(), signal);
+  const status = reply.statusCode!;
+  const { location } = reply.headers;
+  if (status < 300 || status > 399 || !location || !redirectsLeft)
+    return { status, headers: reply.headers, stream: reply };
+  reply.destroy();
+  const next = new URL(location, address);
+  return plainStreamRequest(
+    next,
+    { signal, ...(next.origin === address.origin && { headers }) },
+    redirectsLeft - 1,
+  );
+}

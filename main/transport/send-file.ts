@@ -1,6 +1,7 @@
-import { createReadStream } from 'node:fs';
+import { open, type FileHandle } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import { messageOf } from '../core/ipc';
+import { readExactly } from '../core/read-file';
 import { exchange, readWhole, type Peer } from './exchange';
 
 const PIECE = 512 * 1024;
@@ -21,23 +22,25 @@ export interface FileToSend {
   onSent?: (bytes: number) => void;
 }
 
-/** Exactly the announced bytes: the peer waits for them, and takes more for the next request. */
-async function* readExactly({ localPath, size, onSent }: FileToSend) {
+async function* readAndReport({ localPath, size, onSent }: FileToSend) {
+  let file: FileHandle | undefined;
   let sent = 0;
   let reportedAt = 0;
+  if (!size) return;
   try {
-    if (size > 0)
-      for await (const piece of createReadStream(localPath, { end: size - 1, highWaterMark: PIECE })) {
-        yield piece as Buffer;
-        sent += (piece as Buffer).length;
-        if (sent < size && Date.now() - reportedAt < REPORT_INTERVAL_MS) continue;
-        reportedAt = Date.now();
-        onSent?.(sent);
-      }
+    file = await open(localPath);
+    for await (const piece of readExactly(file, PIECE, size)) {
+      yield piece;
+      sent += piece.length;
+      if (sent < size && Date.now() - reportedAt < REPORT_INTERVAL_MS) continue;
+      reportedAt = Date.now();
+      onSent?.(sent);
+    }
   } catch (error) {
     throw new FileReadError(messageOf(error), { cause: error });
+  } finally {
+    await file?.close();
   }
-  if (sent < size) throw new FileReadError('文件在上传期间变短了');
 }
 
 /** Sends a file of this computer as the body of one request and returns the reply's text. */
@@ -47,7 +50,7 @@ export async function sendFile(peer: Peer, file: FileToSend): Promise<{ status: 
     method,
     path,
     headers: { 'content-type': type, 'content-length': size },
-    body: Readable.from(readExactly(file), { objectMode: false }),
+    body: Readable.from(readAndReport(file), { objectMode: false }),
     signal,
   });
   return { status: reply.statusCode!, text: (await readWhole(reply)).toString() };
