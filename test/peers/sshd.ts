@@ -9,10 +9,12 @@ export interface SshdOptions {
   /** The place of a server that was stopped, which the new one takes with a host key of its own. */
   port?: number;
   hostKeyTypes?: ('ed25519' | 'ecdsa' | 'rsa')[];
+  /** Further lines of its configuration. */
+  settings?: string[];
 }
 
 /** OpenSSH's server on loopback, with commands and SFTP for this user; `config` is what a credential says of it. */
-export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOptions = {}) {
+export async function startSshd({ port, hostKeyTypes = ['ed25519'], settings = [] }: SshdOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-sshd-'));
   const usedPort = port ?? (await freePort());
   const { username } = userInfo();
@@ -34,6 +36,7 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'] }: SshdOption
       'MaxStartups 100',
       'LogLevel DEBUG',
       'Subsystem sftp internal-sftp',
+      ...settings,
     ].join('\n'),
   );
   // Started by root, the server asks for this place to lock itself into.

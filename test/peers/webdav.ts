@@ -47,6 +47,10 @@ export async function startWebdav(username = 'operator', password = '密码 pass
       `AuthUserFile ${folder}/users`,
       'Require valid-user',
       '</Directory>',
+      // Whatever goes into a folder of this name is too large.
+      '<Location /small>',
+      'LimitRequestBody 1024',
+      '</Location>',
     ].join('\n'),
   );
 
