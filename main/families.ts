@@ -1,7 +1,4 @@
 import { later } from '@bridge/later';
-import { s3 } from '@bridge/s3';
-import { sftp } from '@bridge/sftp';
-import { webdav } from '@bridge/webdav';
 import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background/requests';
 import { registerBrowserIpc } from './browser/requests';
@@ -13,14 +10,17 @@ import { notYet } from './core/later';
 import { registerLoggerIpc } from './log/requests';
 import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
+import { registerS3Ipc } from './s3/requests';
 import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
+import { registerSftpIpc } from './sftp/requests';
 import { registerCertificateIpc } from './site-certificate/requests';
 import { registerSshIpc } from './ssh/requests';
 import { registerSyncIpc } from './sync/requests';
 import { registerTaskIpc } from './task/requests';
 import { registerTransportIpc } from './transport/requests';
 import { registerVersionIpc } from './version/requests';
+import { registerWebdavIpc } from './webdav/requests';
 
 /** Every family of requests, in the order in which they are registered. */
 const families = [
@@ -33,9 +33,9 @@ const families = [
   registerMattersIpc,
   registerDownloadIpc,
   registerCredentialIpc,
-  notYet(s3),
-  notYet(sftp),
-  notYet(webdav),
+  registerS3Ipc,
+  registerSftpIpc,
+  registerWebdavIpc,
   notYet(later.sshTerm),
   registerDnspodIpc,
   registerAliyunDnsIpc,

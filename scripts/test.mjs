@@ -12,6 +12,7 @@ const PEERS = [
   'openssh-server',
   'openssh-client',
   'apache2-bin',
+  'curl',
   'pebble',
   'zip',
   'unzip',

@@ -3,6 +3,9 @@ import { Agent as HttpsAgent } from 'node:https';
 import type { Socket } from 'node:net';
 import { failOnUpgrade } from '../core/upgrade';
 
+/** For a request that a page waits for. */
+export const PAGE_IDLE_LIMIT = 60_000;
+
 /** What Node calls on an agent, and its typings leave out. */
 interface AgentHooks {
   createConnection(options: AgentOptions, connected?: () => void): Socket;
@@ -10,7 +13,7 @@ interface AgentHooks {
 }
 
 /** Agents whose connections end with an error once nothing has moved on them for so many milliseconds. */
-export function agentsWithIdleLimit(milliseconds: number) {
+export function agentsWithIdleLimit(milliseconds: number, options: AgentOptions = {}) {
   const limited = <A extends HttpAgent>(agent: A): A => {
     const hooks = agent as unknown as AgentHooks;
     const addRequest = hooks.addRequest.bind(agent);
@@ -27,5 +30,5 @@ export function agentsWithIdleLimit(milliseconds: number) {
     };
     return agent;
   };
-  return { httpAgent: limited(new HttpAgent()), httpsAgent: limited(new HttpsAgent()) };
+  return { httpAgent: limited(new HttpAgent(options)), httpsAgent: limited(new HttpsAgent(options)) };
 }

@@ -28,6 +28,6 @@ export async function createS3Client(config: S3Config, { idleLimit }: StorageOpt
     // Storage that doesn't know the client's own checksums would keep them as a part of the file.
     requestChecksumCalculation: 'WHEN_REQUIRED',
     responseChecksumValidation: 'WHEN_REQUIRED',
-    ...(idleLimit && { requestHandler: agentsWithIdleLimit(idleLimit) }),
+    ...(idleLimit && { requestHandler: agentsWithIdleLimit(idleLimit, { keepAlive: true }) }),
   });
 }

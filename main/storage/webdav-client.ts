@@ -9,16 +9,20 @@ export interface WebdavConfig {
   password: string;
 }
 
+/** The library's own Basic authentication cannot say a Chinese password. */
+export const loginHeaders = ({ username, password }: WebdavConfig) => ({
+  Authorization: `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`,
+});
+
 /** Authenticates with HTTP Basic authentication. The library loads with the first client. */
 export async function createWebdavClient(
-  { url, username, password }: WebdavConfig,
+  config: WebdavConfig,
   { idleLimit }: StorageOptions = {},
 ): Promise<WebDAVClient> {
   const { AuthType, createClient } = await import('webdav');
-  return createClient(url, {
-    // The library's own Basic authentication cannot say a Chinese password.
+  return createClient(config.url, {
     authType: AuthType.None,
-    headers: { Authorization: `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}` },
+    headers: loginHeaders(config),
     ...(idleLimit && agentsWithIdleLimit(idleLimit)),
   });
 }

@@ -1,0 +1,273 @@
+import { execFile } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { symlinkSync, truncateSync } from 'node:fs';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startRelay } from '../../test/peers/relay';
+import { startS3 } from '../../test/peers/s3';
+import { request } from '../../test/request';
+import {
+  addCredential,
+  AWKWARD_FILES,
+  completeTask,
+  downloads,
+  emptyDownloads,
+  expectFiles,
+  folderWith,
+  MEGABYTE,
+  runTask,
+  startTask,
+  writeFiles,
+  type Files,
+} from '../../test/transfers';
+import { database } from '../core/database';
+import { logger } from '../core/logger';
+import { update } from '../credential/store';
+import { registerS3Ipc } from './requests';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let server: Awaited<ReturnType<typeof startS3>>;
+let credentialId: number;
+const logError = vi.spyOn(logger, 'error');
+
+beforeAll(async () => {
+  [server] = await Promise.all([startS3(), database.init()]);
+  credentialId = addCredential('s3', server.config);
+  registerS3Ipc();
+});
+afterAll(() => server.stop());
+beforeEach(() => {
+  emptyDownloads();
+  logError.mockClear();
+});
+
+const list = (prefix: string, continuationToken?: string | null) =>
+  request('s3:list', { credentialId, prefix, continuationToken });
+
+/** Stores the files below a folder of the root. */
+const store = (name: string, files: Files) =>
+  completeTask('s3:upload', {
+    credentialId,
+    items: [{ localPath: writeFiles(join(folderWith(), name), files) }],
+  });
+
+/** A credential for a storage that answers as no well-behaved one can be made to. */
+async function scripted(answer: (request: IncomingMessage, reply: ServerResponse) => unknown) {
+  const storage = createServer((request, reply) => void answer(request, reply)).listen(0, '127.0.0.1');
+  await once(storage, 'listening');
+  onTestFinished(() => storage.close().closeAllConnections());
+  const endpoint = `http://127.0.0.1:${(storage.address() as AddressInfo).port}`;
+  return addCredential('s3', { ...server.config, endpoint });
+}
+
+const isListing = ({ url }: IncomingMessage) => url!.includes('list-type');
+const listingOf = (keys: string[]) =>
+  `<ListBucketResult>${keys.map((key) => `<Contents><Key>${key}</Key></Contents>`).join('')}</ListBucketResult>`;
+
+async function throughRelay() {
+  const relay = await startRelay(Number(new URL(server.config.endpoint).port));
+  onTestFinished(relay.stop);
+  return {
+    relay,
+    credentialId: addCredential('s3', { ...server.config, endpoint: `http://127.0.0.1:${relay.port}` }),
+  };
+}
+
+test('a tree comes back byte for byte, without its links', async () => {
+  const localPath = writeFiles(join(folderWith(), '相册'), AWKWARD_FILES);
+  symlinkSync('/etc/passwd', join(localPath, 'link'));
+  const upload = await completeTask('s3:upload', { credentialId, prefix: 'backup/', items: [{ localPath }] });
+  expect(upload.name).toBe('上传 相册');
+  expect(upload.log.slice(0, 3)).toEqual(['开始上传文件夹: 相册', '共 4 个文件', '总大小: 3.00 MB']);
+  await request('s3:createFolder', { credentialId, prefix: 'backup/相册/', folderName: '空的' });
+
+  const download = await completeTask('s3:download-dir', { credentialId, prefix: 'backup/相册/' });
+  expect(download).toMatchObject({ name: '下载文件夹 相册', savePath: join(downloads, '相册') });
+  expectFiles(download.savePath!, AWKWARD_FILES);
+});
+
+test('single files go up with their types and come down under free names', async () => {
+  const folder = folderWith({ 'a.json': '{}', 'empty.bin': '' });
+  const items = ['a.json', 'empty.bin'].map((name) => ({ localPath: join(folder, name) }));
+  const { name, log } = await completeTask('s3:upload', { credentialId, prefix: 'single', items });
+  expect(name).toBe('批量上传 2 个文件');
+  expect(log.slice(-5)).toEqual([
+    '开始上传: empty.bin',
+    '上传中，进度仅参考',
+    '正在上传: empty.bin  上传完成',
+    '已上传: empty.bin (2/2)',
+    '批量上传完成',
+  ]);
+  const file = { credentialId, key: 'single/a.json' };
+  expect(await request('s3:preview', file)).toMatchObject({ mimeType: 'application/json', content: '{}' });
+  await Promise.all([completeTask('s3:download', file), completeTask('s3:download', file)]);
+  expectFiles(downloads, { 'a.json': '{}', 'a (1).json': '{}' });
+});
+
+test('a folder is listed twenty entries at a time, without its own marker', async () => {
+  const names = Array.from({ length: 25 }, (_, index) => `${index + 10}.txt`);
+  await store('paged', Object.fromEntries(names.map((name) => [name, 'x'])));
+  const first = await list('paged/');
+  const second = await list('paged/', first.nextToken);
+  expect([first.objects.length, first.isTruncated, second.nextToken]).toEqual([20, true, null]);
+  expect([...first.objects, ...second.objects].map(({ name }) => name)).toEqual(names);
+
+  const { key } = await request('s3:createFolder', {
+    credentialId,
+    prefix: 'new/',
+    folderName: ' 新建 文件夹 ',
+  });
+  expect(key).toBe('new/新建 文件夹/');
+  expect((await list('new/')).prefixes).toEqual(['新建 文件夹']);
+  expect((await list(key)).objects).toEqual([]);
+});
+
+test('a presigned link works in curl', async () => {
+  await store('shared', { '报告 #1.txt': '内容' });
+  const link = await request('s3:presign', { credentialId, key: 'shared/报告 #1.txt', expiresIn: '600' });
+  expect(link).toMatchObject({ url: expect.stringContaining('X-Amz-Expires=600'), fileName: '报告 #1.txt' });
+  expect((await promisify(execFile)('curl', ['-sf', '--noproxy', '*', link.url])).stdout).toBe('内容');
+});
+
+test('a deletion takes the keys, or the folder and not its namesakes', async () => {
+  await store('gone', { 'docs/a.txt': 'a', 'docs/x/y.txt': 'y', 'docs2/b.txt': 'b', 'c.txt': 'c' });
+  const folder = await completeTask('s3:delete', { credentialId, prefix: 'gone/docs', keys: ['gone/c.txt'] });
+  expect(folder).toMatchObject({
+    name: '删除 gone/docs',
+    log: ['正在删除文件夹: gone/docs', '共删除 2 个文件'],
+  });
+  expect(await list('gone/')).toMatchObject({ prefixes: ['docs2'], objects: [{ name: 'c.txt' }] });
+  await completeTask('s3:delete', { credentialId, keys: ['gone/c.txt', 'gone/never'] });
+  expect((await list('gone/')).objects).toEqual([]);
+});
+
+test('a deletion with a refused key fails; it carries the MD5 of its body', async () => {
+  const credentialId = await scripted(async (request, reply) => {
+    if (isListing(request)) return reply.end(listingOf(['d/甲', 'd/b']));
+    const digest = createHash('md5').update(await text(request));
+    if (request.headers['content-md5'] !== digest.digest('base64')) return reply.writeHead(400).end();
+    const refused = '<Error><Key>d/b</Key><Code>AccessDenied</Code></Error>';
+    reply.end(`<DeleteResult><Deleted><Key>d/甲</Key></Deleted>${refused}</DeleteResult>`);
+  });
+  const outcome = await runTask('s3:delete', { credentialId, prefix: 'd/' });
+  expect(outcome).toMatchObject({ status: 'failed', message: '1 个文件删除失败' });
+  expect(outcome.log).toContain('删除失败: d/b (AccessDenied)');
+});
+
+test('a folder download keeps names that meet and leaves out those that lead outside', async () => {
+  const credentialId = await scripted((request, reply) =>
+    reply.end(
+      isListing(request)
+        ? listingOf(['d/a', 'd/a/b', 'd/a//b', 'd/../evil', 'd/.'])
+        : request.url!.replace(/^\/fleet|\?.*/g, ''),
+    ),
+  );
+  const { log } = await completeTask('s3:download-dir', { credentialId, prefix: 'd/' });
+  expectFiles(downloads, { 'd/a (1)': '/d/a', 'd/a/b': '/d/a/b', 'd/a/b (1)': '/d/a//b' });
+  expect(log).toContain('已跳过（路径超出保存目录）: d/../evil');
+});
+
+test.each([
+  [0, '文件夹为空'],
+  [10_001, '文件数量超过上限 10000，请缩小下载范围'],
+])('a folder of %i files is not downloaded', async (length, message) => {
+  const keys = Array.from({ length }, (_, index) => `d/${index}`);
+  const credentialId = await scripted((_request, reply) => reply.end(listingOf(keys)));
+  expect(await runTask('s3:download-dir', { credentialId, prefix: 'd/' })).toMatchObject({ message });
+  expectFiles(downloads, {});
+});
+
+test('a preview stops reading an object that has no length and no end', async () => {
+  let isClosed = false;
+  const credentialId = await scripted((_request, reply) =>
+    reply.on('close', () => (isClosed = true)).write(Buffer.alloc(2 * MEGABYTE)),
+  );
+  await expect(request('s3:preview', { credentialId, key: 'a.log' })).rejects.toThrow('文件过大，无法预览');
+  await expect.poll(() => isClosed).toBe(true);
+});
+
+test('a download that breaks or is cancelled leaves no file and no connection', async () => {
+  await store('large', { file: Buffer.alloc(8 * MEGABYTE) });
+  const { relay, credentialId } = await throughRelay();
+  void relay.failAfter(MEGABYTE, 'cut');
+  expect(await runTask('s3:download', { credentialId, key: 'large/file' })).toMatchObject({
+    status: 'failed',
+    message: expect.stringContaining('连接中断'),
+  });
+
+  const silent = relay.failAfter(MEGABYTE, 'silence');
+  const download = await startTask('s3:download', { credentialId, key: 'large/file' });
+  await silent;
+  download.cancel();
+  expect(await download.ended).not.toHaveProperty('savePath');
+  expectFiles(downloads, {});
+  await expect.poll(relay.openConnections).toBe(0);
+});
+
+test('an upload fails when it is refused or its file shrinks', async () => {
+  const localPath = join(folderWith({ file: Buffer.alloc(64 * MEGABYTE) }), 'file');
+  const upload = (credentialId: number) => runTask('s3:upload', { credentialId, items: [{ localPath }] });
+  expect(await upload(addCredential('s3', { ...server.config, accessKeyId: 'wrong' }))).toMatchObject({
+    status: 'failed',
+    message: expect.stringContaining('Access Key Id'),
+  });
+  const shrinking = await scripted((request) => {
+    truncateSync(localPath);
+    request.resume();
+  });
+  expect(await upload(shrinking)).toMatchObject({ status: 'failed', message: '文件在上传期间变短了' });
+});
+
+test('an edited credential counts at once, while its client is otherwise kept', async () => {
+  const { relay, credentialId } = await throughRelay();
+  await request('s3:list', { credentialId });
+  await request('s3:list', { credentialId });
+  expect(relay.accepted()).toBe(1);
+
+  update(credentialId, { config: JSON.stringify({ ...server.config, accessKeyId: 'wrong' }) });
+  await expect(request('s3:list', { credentialId })).rejects.toThrow('Access Key Id');
+  expect(logError).toHaveBeenCalledWith('S3 列表', expect.stringContaining('Access Key Id'));
+  update(credentialId, { enabled: 0 });
+  await expect(request('s3:list', { credentialId })).rejects.toThrow('该凭证已被禁用');
+});
+
+test.each([
+  ['不支持的凭证类型', 'webdav', {}],
+  ['缺少 endpoint 配置', 's3', { endpoint: ' ', bucket: '' }],
+  ['缺少 secretAccessKey 配置', 's3', { secretAccessKey: 1 }],
+  ['缺少 bucket 配置', 's3', { bucket: undefined }],
+])('a credential is refused: %s', async (message, type, change) => {
+  const credentialId = addCredential(type, { ...server.config, ...change });
+  await expect(request('s3:list', { credentialId })).rejects.toThrow(message);
+});
+
+test.each([
+  ['s3:list', { credentialId: undefined }, '缺少参数 credentialId'],
+  ['s3:list', { prefix: 'a..b/' }, 'prefix 不能包含 ".."'],
+  ['s3:list', { continuationToken: 'x'.repeat(1025) }, 'continuationToken 长度不能超过 1024 个字符'],
+  ['s3:preview', { key: 'a\tb' }, 'key 包含非法控制字符'],
+  ['s3:presign', { key: 'a', expiresIn: 1.5 }, 'expiresIn 必须是正整数'],
+  ['s3:presign', { key: 'a', expiresIn: 604_801 }, 'expiresIn 不能超过 604800 秒'],
+  ['s3:createFolder', { folderName: 'a/b' }, 'folderName 包含非法字符'],
+  ['s3:createFolder', { folderName: '  ' }, '缺少参数 folderName'],
+  ['s3:upload', { items: [] }, '缺少参数 items（待上传文件/文件夹列表）'],
+  ['s3:upload', { items: [null] }, 'items[0] 必须是对象类型'],
+  [
+    's3:upload',
+    { items: [{ localPath: '/a/../b' }, { localPath: '../a' }] },
+    'items[1].localPath 包含非法字符',
+  ],
+  ['s3:delete', { keys: [] }, '缺少参数 keys 或 prefix'],
+  ['s3:delete', { prefix: '//' }, '不能删除整个存储桶'],
+  ['s3:delete', { keys: 'a' }, 'keys 必须是数组'],
+  ['s3:delete', { keys: Array(1001).fill('a') }, 'keys 数量不能超过 1000 条'],
+] as const)('%s refuses its arguments without a log entry (%#)', async (channel, args, message) => {
+  await expect(request(channel, { credentialId, ...args })).rejects.toThrow(message);
+  expect(logError).not.toHaveBeenCalled();
+});

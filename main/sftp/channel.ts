@@ -1,0 +1,75 @@
+import type { FileEntryWithStats, SFTPWrapper, Stats } from 'ssh2';
+
+/** Status codes of the protocol. */
+const END_OF_FILE = 1;
+export const FAILURE = 4;
+
+/** What fits into one request to OpenSSH. */
+const CHUNK_SIZE = 254 * 1024;
+const NEW_FILE_MODE = 0o644;
+
+export const hasStatus = (error: unknown, status: number) => (error as { code?: unknown }).code === status;
+
+/** Whether the server has said no, rather than nothing. */
+export const isRefusal = (error: unknown) => typeof (error as { code?: unknown }).code === 'number';
+
+export const withoutDots = (entries: FileEntryWithStats[]) =>
+  entries.filter(({ filename }) => filename !== '.' && filename !== '..');
+
+/** Sends one request of the client and settles with its reply. */
+export type Ask = <Reply = void>(
+  send: (done: (error?: Error | null, reply?: Reply) => void) => void,
+) => Promise<Reply>;
+
+/** What the client has learnt about the server; it splits a longer request into several in a row. */
+interface Limits {
+  _maxReadLen?: number;
+  _maxWriteLen?: number;
+}
+
+/** The requests of one SFTP channel as promises. */
+export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
+  const { _maxReadLen = CHUNK_SIZE, _maxWriteLen = CHUNK_SIZE } = sftp as Limits;
+  const close = (handle: Buffer) => ask((done) => sftp.close(handle, done));
+
+  /** With "." and "..", where the server lists them. */
+  async function readdir(path: string): Promise<FileEntryWithStats[]> {
+    const handle = await ask<Buffer>((done) => sftp.opendir(path, done));
+    // The typings leave the options out.
+    const readSome = sftp.readdir.bind(sftp) as (...args: unknown[]) => void;
+    const entries: FileEntryWithStats[] = [];
+    try {
+      for (;;)
+        entries.push(...(await ask<FileEntryWithStats[]>((done) => readSome(handle, { full: true }, done))));
+    } catch (error) {
+      if (hasStatus(error, END_OF_FILE)) return entries;
+      throw error;
+    } finally {
+      close(handle).catch(() => {});
+    }
+  }
+
+  return {
+    readSize: Math.min(CHUNK_SIZE, _maxReadLen),
+    writeSize: Math.min(CHUNK_SIZE, _maxWriteLen),
+    readdir,
+    close,
+    stat: (path: string) => ask<Stats>((done) => sftp.stat(path, done)),
+    lstat: (path: string) => ask<Stats>((done) => sftp.lstat(path, done)),
+    fstat: (handle: Buffer) => ask<Stats>((done) => sftp.fstat(handle, done)),
+    mkdir: (path: string) => ask((done) => sftp.mkdir(path, done)),
+    rmdir: (path: string) => ask((done) => sftp.rmdir(path, done)),
+    unlink: (path: string) => ask((done) => sftp.unlink(path, done)),
+    rename: (oldPath: string, newPath: string) => ask((done) => sftp.rename(oldPath, newPath, done)),
+    openToRead: (path: string) => ask<Buffer>((done) => sftp.open(path, 'r', done)),
+    /** Creates the file or empties it. */
+    openToWrite: (path: string) => ask<Buffer>((done) => sftp.open(path, 'w', NEW_FILE_MODE, done)),
+    /** Returns how many bytes came: perhaps fewer than fit, and none at the end of the file. */
+    read: (handle: Buffer, into: Buffer, position: number) =>
+      ask<number>((done) => sftp.read(handle, into, 0, into.length, position, done)),
+    write: (handle: Buffer, bytes: Buffer, position: number) =>
+      ask((done) => sftp.write(handle, bytes, 0, bytes.length, position, done)),
+  };
+}
+
+export type SftpChannel = ReturnType<typeof wrapChannel>;

@@ -1,0 +1,79 @@
+import { Readable } from 'node:stream';
+import type { Stats } from 'ssh2';
+import { resolveSavePath } from '../core/save-path';
+import { joinRemotePath, lastSegment } from '../storage/names';
+import { megabytes, pipeToFile, type Transfer } from '../task/transfer';
+import { checkDownloadCount, keepsPlace, saveTree, type Tree, type TreeFile } from '../task/tree';
+import { isRefusal, withoutDots } from './channel';
+import { withSftp, type Sftp } from './connection';
+import { readRemoteFile } from './pieces';
+
+const streamOf = (sftp: Sftp, path: string, size: number) =>
+  Readable.from(readRemoteFile(sftp, path, size), { objectMode: false });
+
+/** Returns the saved file's path. */
+export function downloadFile(credentialId: number, path: string, transfer: Transfer): Promise<string> {
+  const { signal, onProgress, addLog } = transfer;
+  const download = async (sftp: Sftp) => {
+    const name = lastSegment(path);
+    const { size = 0 } = await sftp.stat(path);
+    const savePath = resolveSavePath(name);
+    addLog(`开始下载: ${name}`);
+    if (size) addLog(`文件大小: ${megabytes(size)} MB`);
+    addLog(`保存到: ${savePath}`);
+    await pipeToFile(streamOf(sftp, path, size), savePath, size, signal, onProgress);
+    addLog('下载完成');
+    return savePath;
+  };
+  return withSftp(credentialId, download, { signal });
+}
+
+/** The attributes of the regular file that an entry is or points to. Reading a pipe would wait for ever. */
+async function regularFileOf(sftp: Sftp, path: string, attrs: Stats): Promise<Stats | undefined> {
+  try {
+    const target = attrs.isSymbolicLink() ? await sftp.stat(path) : attrs;
+    return target.isFile() || target.mode === undefined ? target : undefined;
+  } catch (error) {
+    if (isRefusal(error)) return undefined;
+    throw error;
+  }
+}
+
+async function scanRemoteDir(sftp: Sftp, root: string, { addLog }: Transfer) {
+  const tree: Required<Tree<TreeFile & { path: string }>> = {
+    name: lastSegment(root),
+    files: [],
+    folders: [],
+  };
+  let entryCount = 0;
+
+  async function scan(folder: string, prefix: string): Promise<void> {
+    for (const { filename, attrs } of withoutDots(await sftp.readdir(folder))) {
+      checkDownloadCount(++entryCount);
+      const path = joinRemotePath(folder, filename);
+      const relativePath = prefix + filename;
+      if (!keepsPlace(relativePath, path, addLog)) continue;
+      if (attrs.isDirectory()) {
+        tree.folders.push(relativePath);
+        await scan(path, `${relativePath}/`);
+        continue;
+      }
+      const file = await regularFileOf(sftp, path, attrs);
+      if (file) tree.files.push({ path, relativePath, size: file.size ?? 0 });
+      else addLog(`已跳过（不是普通文件）: ${path}`);
+    }
+  }
+
+  await scan(root, '');
+  return tree;
+}
+
+/** Returns the saved folder's path. */
+export function downloadDir(credentialId: number, root: string, transfer: Transfer): Promise<string> {
+  const { signal } = transfer;
+  const download = async (sftp: Sftp) =>
+    saveTree(await scanRemoteDir(sftp, root, transfer), transfer, ({ path, size }, savePath) =>
+      pipeToFile(streamOf(sftp, path, size), savePath, size, signal),
+    );
+  return withSftp(credentialId, download, { signal });
+}

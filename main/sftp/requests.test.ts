@@ -1,0 +1,242 @@
+import { execFileSync } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { open } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startRelay } from '../../test/peers/relay';
+import { startSshd, type SshdOptions } from '../../test/peers/sshd';
+import { request } from '../../test/request';
+import {
+  addCredential,
+  AWKWARD_FILES,
+  completeTask,
+  downloads,
+  emptyDownloads,
+  expectFiles,
+  folderWith,
+  MEGABYTE,
+  runTask,
+  startTask,
+} from '../../test/transfers';
+import { database } from '../core/database';
+import { registerSftpIpc } from './requests';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+vi.mock('node:fs/promises', { spy: true });
+
+let server: Awaited<ReturnType<typeof startSshd>>;
+let credentialId: number;
+
+beforeAll(async () => {
+  [server] = await Promise.all([startSshd(), database.init()]);
+  credentialId = credentialWith({});
+  registerSftpIpc();
+});
+afterAll(() => server.stop());
+beforeEach(emptyDownloads);
+
+const credentialWith = (change: object) => addCredential('ssh-sftp', { ...server.config, ...change });
+const uploadOf = (localPath: string, remotePath: string) => ({
+  credentialId,
+  items: [{ localPath, remotePath }],
+});
+
+async function otherServer(options: SshdOptions) {
+  const other = await startSshd(options);
+  onTestFinished(other.stop);
+  return addCredential('ssh', other.config);
+}
+
+async function throughRelay() {
+  const relay = await startRelay(server.config.port);
+  onTestFinished(relay.stop);
+  return { relay, credentialId: credentialWith({ port: relay.port }) };
+}
+
+function fakeTimers(...toFake: ('setTimeout' | 'clearTimeout' | 'setInterval' | 'clearInterval')[]): void {
+  vi.useFakeTimers({ toFake });
+  onTestFinished(() => void vi.useRealTimers());
+}
+
+test('a tree comes back byte for byte, with what its links point to', async () => {
+  const local = folderWith(AWKWARD_FILES);
+  mkdirSync(join(local, 'empty'));
+  symlinkSync(folderWith({ far: 'away' }), join(local, 'linked'));
+  symlinkSync(local, join(local, '子目录/circle'));
+  symlinkSync('/nowhere', join(local, 'dangling'));
+  const remotePath = folderWith({ '说明 #1 100%.txt': 'a longer text that is replaced' });
+  const files = { ...AWKWARD_FILES, 'linked/far': 'away' };
+
+  const { log } = await completeTask('sftp:upload', uploadOf(local, remotePath));
+  expect(log).toContain('共 4 个子目录, 5 个文件');
+  expectFiles(remotePath, files);
+  const { savePath } = await completeTask('sftp:download-dir', { credentialId, remotePath });
+  expectFiles(savePath!, files);
+  expect(readdirSync(join(savePath!, 'empty'))).toEqual([]);
+});
+
+test('a folder download fetches links to files and passes over what is no file', async () => {
+  const remotePath = folderWith({ file: 'x' });
+  symlinkSync('file', join(remotePath, 'toFile'));
+  symlinkSync('.', join(remotePath, 'toFolder'));
+  symlinkSync('nothing', join(remotePath, 'dangling'));
+  execFileSync('mkfifo', [join(remotePath, 'pipe')]);
+  const { savePath, log } = await completeTask('sftp:download-dir', { credentialId, remotePath });
+  expectFiles(savePath!, { file: 'x', toFile: 'x' });
+  expect(log.filter((line) => line.startsWith('已跳过'))).toHaveLength(3);
+});
+
+test('a folder with too many entries is refused before anything is written', async () => {
+  const remotePath = folderWith(
+    Object.fromEntries(Array.from({ length: 10_001 }, (_, index) => [index, ''])),
+  );
+  const { message } = await runTask('sftp:download-dir', { credentialId, remotePath });
+  expect(message).toBe('文件数量超过上限 10000，请缩小下载范围');
+  expect(readdirSync(downloads)).toEqual([]);
+});
+
+test.each([
+  ['two channels', []],
+  ['a server that allows one', ['MaxSessions 1']],
+])('a large file goes both ways over %s', async (_, settings) => {
+  const credentialId = await otherServer({ settings });
+  const large = randomBytes(40 * MEGABYTE + 1);
+  const remotePath = join(folderWith(), 'large');
+  const upload = uploadOf(join(folderWith({ large }), 'large'), remotePath);
+  const { log } = await completeTask('sftp:upload', { ...upload, credentialId });
+  expect(log.length).toBeLessThan(40);
+  expect(log.slice(-4)).toEqual([
+    '正在上传: large  40.00 / 40.00 MB',
+    '上传完成',
+    '已上传: large (1/1)',
+    '批量上传完成',
+  ]);
+  expect((await completeTask('sftp:download', { credentialId, remotePath })).name).toBe('下载 large');
+  expectFiles(downloads, { large });
+});
+
+test('a file that reports no size is read to its end', async () => {
+  await completeTask('sftp:download', { credentialId, remotePath: '/proc/filesystems' });
+  expectFiles(downloads, { filesystems: readFileSync('/proc/filesystems') });
+});
+
+test('an upload that cannot read its file leaves the remote one alone', async () => {
+  const remote = folderWith({ file: 'old' });
+  vi.mocked(open).mockRejectedValueOnce(new Error('EBUSY'));
+  const outcome = await runTask(
+    'sftp:upload',
+    uploadOf(join(folderWith({ file: 'new' }), 'file'), join(remote, 'file')),
+  );
+  expect(outcome).toMatchObject({ status: 'failed', message: 'EBUSY' });
+  expectFiles(remote, { file: 'old' });
+});
+
+test('an upload to a full disk fails', async () => {
+  const outcome = await runTask(
+    'sftp:upload',
+    uploadOf(join(folderWith({ file: 'x' }), 'file'), '/dev/full'),
+  );
+  expect(outcome).toMatchObject({ status: 'failed', message: '服务器未能写入，磁盘可能已满（Failure）' });
+});
+
+test('a folder is listed, made, renamed and previewed in', async () => {
+  const path = folderWith({ 'b.txt': '内容', 'p.bmp': 'BM', 'z.log': Buffer.alloc(1.5 * MEGABYTE) });
+  symlinkSync('.', join(path, 'c'));
+  const { relay, credentialId } = await throughRelay();
+  const mkdir = () => request('sftp:mkdir', { credentialId, path: `${path}/x` });
+  await mkdir();
+  await expect(mkdir()).rejects.toThrow('创建目录失败: Failure');
+  await request('sftp:rename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/y` });
+
+  const { items } = await request('sftp:list', { credentialId, path });
+  expect(items.map(({ name }) => name)).toEqual(['..', '.', 'y', 'b.txt', 'c', 'p.bmp', 'z.log']);
+  expect(items[4]).toMatchObject({ isDir: false, isLink: true, mode: 0o120777, mtime: expect.any(String) });
+  await expect(request('sftp:list', { credentialId, path: '/never' })).rejects.toThrow(
+    '读取目录失败: No such file',
+  );
+
+  const preview = (name: string) => request('sftp:preview', { credentialId, remotePath: `${path}/${name}` });
+  expect(await preview('b.txt')).toMatchObject({ type: 'text', content: '内容', fileName: 'b.txt', size: 6 });
+  expect(await preview('p.bmp')).toMatchObject({ dataUrl: 'data:application/octet-stream;base64,Qk0=' });
+  await expect(preview('z.log')).rejects.toThrow('文件过大，无法预览 (当前 1.50 MB，上限 1 MB)');
+  await expect(preview('.env')).rejects.toThrow('不支持预览此类型文件 ((未知))，仅支持文本和图片');
+  symlinkSync('/dev/zero', join(path, 'endless.TXT'));
+  await expect(preview('endless.TXT')).rejects.toThrow('文件过大，无法预览');
+  await expect.poll(relay.openConnections).toBe(0);
+});
+
+test('a deletion never follows a link and never takes the root', async () => {
+  const kept = folderWith({ file: '' });
+  const folder = folderWith({ 'tree/a': '', 'tree/deep/b': '' });
+  symlinkSync(kept, join(folder, 'tree/link'));
+  symlinkSync(kept, join(folder, 'link'));
+  await completeTask('sftp:delete', { credentialId, path: `${folder}/link/./` });
+  const { log } = await completeTask('sftp:delete', { credentialId, path: `${folder}//tree` });
+  expect(log.at(-1)).toBe(`删除完成: ${folder}/tree`);
+  expect(readdirSync(folder)).toEqual([]);
+  expect(existsSync(join(kept, 'file'))).toBe(true);
+
+  // Nothing listens there, in case that the refusal should ever fail.
+  const nowhere = { credentialId: credentialWith({ port: 1 }) };
+  expect((await runTask('sftp:delete', { ...nowhere, path: '//.' })).message).toBe('不能删除根目录');
+  await expect(request('sftp:delete', { ...nowhere, path: 'tree' })).rejects.toThrow('path 必须为绝对路径');
+});
+
+test.each(['sftp:upload', 'sftp:download'] as const)(
+  '%s that breaks, falls silent or is cancelled ends with its connection',
+  async (channel) => {
+    const { relay, credentialId } = await throughRelay();
+    const folder = folderWith({ large: Buffer.alloc(16 * MEGABYTE) });
+    const remotePath = join(folder, 'large');
+    const args = { ...uploadOf(remotePath, join(folder, 'copy')), remotePath, credentialId };
+    async function strike(fault: 'cut' | 'silence') {
+      const struck = relay.failAfter(MEGABYTE, fault);
+      const transfer = await startTask(channel, args);
+      await struck;
+      return transfer;
+    }
+
+    expect((await (await strike('cut')).ended).message).toMatch(/连接已断开|连接中断/);
+    const cancelled = await strike('silence');
+    cancelled.cancel();
+    expect((await cancelled.ended).status).toBe('cancelled');
+    fakeTimers('setInterval', 'clearInterval');
+    const silent = await strike('silence');
+    vi.advanceTimersByTime(60_000);
+    expect((await silent.ended).message).toMatch(/^主机不再响应，连接已断开/);
+    expectFiles(downloads, {});
+    await expect.poll(relay.openConnections).toBe(0);
+  },
+);
+
+test('a host that does not answer is given up', async () => {
+  const { relay, credentialId } = await throughRelay();
+  fakeTimers('setTimeout', 'clearTimeout');
+  const silent = relay.failAfter(0, 'silence');
+  const listing = request('sftp:list', { credentialId, path: '/' });
+  await silent;
+  vi.advanceTimersByTime(15_000);
+  await expect(listing).rejects.toThrow(/^SSH 连接超时$/);
+});
+
+test('a host with another key, or without SFTP, is refused', async () => {
+  const first = await startSshd({ settings: ['MaxSessions 0'] });
+  const list = (credentialId: number) => request('sftp:list', { credentialId, path: '/' });
+  await expect(list(addCredential('ssh', first.config)).finally(first.stop)).rejects.toThrow(
+    /^获取 SFTP 会话失败: /,
+  );
+  const replaced = await otherServer({ port: first.config.port });
+  await expect(list(replaced)).rejects.toThrow(/^SSH 连接失败: 主机 .* 的密钥已改变/);
+});
+
+test.each([
+  [{ authMethod: 'password', password: 'wrong' }, 'SSH 连接失败: 用户名、密码或密钥不被接受'],
+  [{ port: 1 }, 'SSH 连接失败: 连接被拒绝'],
+  [{ port: '22' }, '凭证配置中 port 必须是 1-65535 之间的整数'],
+  [{ host: ' ' }, '凭证配置缺少主机地址(host)'],
+])('a listing with %o fails', async (change, message) => {
+  await expect(request('sftp:list', { credentialId: credentialWith(change), path: '/' })).rejects.toThrow(
+    message,
+  );
+});

@@ -1,0 +1,50 @@
+import type { FileStat } from 'webdav';
+import type { WebdavListing, WebdavListItem } from '@bridge/webdav';
+import { inListingOrder, joinRemotePath } from '../storage/names';
+import { parentPath } from './paths';
+import { attempt, checkStatus, clientFor, MULTI_STATUS, readConfig, urlOf } from './server';
+
+function toListItem({ basename, type, size, lastmod }: FileStat): WebdavListItem {
+  const isDir = type === 'directory';
+  const time = Date.parse(lastmod);
+  return {
+    name: basename,
+    size: isDir ? 0 : size || 0,
+    isDir,
+    mtime: Number.isNaN(time) ? null : new Date(time).toISOString(),
+  };
+}
+
+export async function listDir(credentialId: number, path: string): Promise<WebdavListing> {
+  const client = await clientFor(readConfig(credentialId));
+  const members = await attempt('读取目录', () => client.getDirectoryContents(path));
+  return { path, items: members.map(toListItem).sort(inListingOrder) };
+}
+
+export async function createDirectory(credentialId: number, remoteDir: string, folderName: string) {
+  const client = await clientFor(readConfig(credentialId));
+  const path = joinRemotePath(remoteDir, folderName);
+  await attempt('创建文件夹', async () => {
+    if (await client.exists(path)) throw new Error('同名文件或文件夹已存在');
+    await client.createDirectory(path);
+  });
+  return { path };
+}
+
+/** The entry stays in its folder and replaces nothing. */
+export async function renameEntry(credentialId: number, from: string, newName: string) {
+  const config = readConfig(credentialId);
+  const client = await clientFor(config);
+  const to = joinRemotePath(parentPath(from), newName);
+  await attempt('重命名', async () => {
+    if (await client.exists(to)) throw new Error('目标名称已存在');
+    const { status } = await client.customRequest(from, {
+      method: 'MOVE',
+      url: urlOf(config, from).href,
+      headers: { Destination: urlOf(config, to).href, Overwrite: 'F' },
+    });
+    if (status === MULTI_STATUS) throw new Error('部分内容未能移动');
+    checkStatus(status);
+  });
+  return { from, to };
+}

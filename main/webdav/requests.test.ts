@@ -1,0 +1,213 @@
+import { once } from 'node:events';
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, truncateSync } from 'node:fs';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { basename, join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startRelay } from '../../test/peers/relay';
+import { startWebdav } from '../../test/peers/webdav';
+import { request } from '../../test/request';
+import {
+  addCredential,
+  AWKWARD_FILES,
+  completeTask,
+  downloads,
+  emptyDownloads,
+  expectFiles,
+  folderWith,
+  MEGABYTE,
+  runTask,
+  startTask,
+  writeFiles,
+} from '../../test/transfers';
+import { database } from '../core/database';
+import { registerWebdavIpc } from './requests';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let server: Awaited<ReturnType<typeof startWebdav>>;
+let credentialId: number;
+
+beforeAll(async () => {
+  [server] = await Promise.all([startWebdav(), database.init()]);
+  credentialId = addCredential('webdav', server.config);
+  registerWebdavIpc();
+});
+afterAll(() => server.stop());
+beforeEach(() => {
+  emptyDownloads();
+  for (const name of readdirSync(server.files)) rmSync(join(server.files, name), { recursive: true });
+});
+
+const credentialWith = (change: object) => addCredential('webdav', { ...server.config, ...change });
+const mkdir = (path: string, folderName: string) =>
+  request('webdav:mkdir', { credentialId, path, folderName });
+const largeFile = () => join(folderWith({ large: Buffer.alloc(64 * MEGABYTE) }), 'large');
+
+/** The address of a server that answers as Apache cannot be made to. */
+async function scripted(answer: RequestListener): Promise<string> {
+  const peer = createServer(answer).listen(0, '127.0.0.1');
+  await once(peer, 'listening');
+  onTestFinished(() => peer.close().closeAllConnections());
+  return `http://127.0.0.1:${(peer.address() as AddressInfo).port}`;
+}
+
+test('files come back byte for byte, below the path of the address', async () => {
+  const files = Object.fromEntries(
+    Object.entries(AWKWARD_FILES).map(([path, content]) => [basename(path).replaceAll('\\', ''), content]),
+  );
+  const names = Object.keys(files);
+  await mkdir('/', '共享');
+  await mkdir('/共享', '我的 文件');
+  const credentialId = credentialWith({ url: `${server.config.url}/共享/` });
+  const folder = folderWith(files);
+  const items = names.map((name) => ({ localPath: join(folder, name) }));
+  await completeTask('webdav:upload', { credentialId, path: '我的 文件', items });
+  expectFiles(join(server.files, '共享/我的 文件'), files);
+
+  const { items: listed } = await request('webdav:list', { credentialId, path: '/我的 文件/' });
+  expect(listed.map(({ name }) => name).toSorted()).toEqual(names.toSorted());
+  for (const name of names) {
+    const outcome = await completeTask('webdav:download', { credentialId, path: `/我的 文件/${name}` });
+    expect(outcome).toMatchObject({ name, savePath: join(downloads, name) });
+  }
+  expectFiles(downloads, files);
+});
+
+test('folders are made, listed first, renamed and deleted; nothing is replaced', async () => {
+  writeFiles(server.files, { 'a.txt': 'abc' });
+  expect(await mkdir('', ' z ')).toEqual({ path: '/z' });
+  await expect(mkdir('/', 'a.txt')).rejects.toThrow('创建文件夹失败：同名文件或文件夹已存在');
+  const rename = (path: string, newName: string) => request('webdav:rename', { credentialId, path, newName });
+  await expect(rename('/z', 'a.txt')).rejects.toThrow('重命名失败：目标名称已存在');
+  await expect(rename('/never', 'b')).rejects.toThrow('重命名失败：资源不存在');
+  expect(await rename('/z', '新')).toEqual({ from: '/z', to: '/新' });
+  expect(await request('webdav:list', { credentialId })).toEqual({
+    path: '/',
+    items: [
+      { name: '新', size: 0, isDir: true, mtime: expect.stringMatching(/\.000Z$/) },
+      { name: 'a.txt', size: 3, isDir: false, mtime: expect.any(String) },
+    ],
+  });
+
+  const { message } = await runTask('webdav:download', { credentialId, path: '/新' });
+  expect(message).toBe('获取文件信息失败：该路径不是文件');
+  expect((await completeTask('webdav:delete', { credentialId, path: '/新' })).name).toBe('删除 新');
+  expect(readdirSync(server.files)).toEqual(['a.txt']);
+});
+
+test('deleting a file named with backslashes leaves its folder alone', async () => {
+  await mkdir('/', 'docs');
+  writeFiles(server.files, { 'docs/\\\\': '', 'docs/kept': '' });
+  await completeTask('webdav:delete', { credentialId, path: '/docs/\\\\' });
+  expectFiles(server.files, { 'docs/kept': '' });
+});
+
+test('a deletion that leaves something behind fails', async () => {
+  await mkdir('/', 'docs');
+  const locked = writeFiles(join(server.files, 'docs/locked'), { file: '' });
+  chmodSync(locked, 0o555);
+  onTestFinished(() => chmodSync(locked, 0o755));
+  const outcome = await runTask('webdav:delete', { credentialId, path: '/docs' });
+  expect(outcome).toMatchObject({ status: 'failed', message: '删除失败：部分内容未能删除' });
+});
+
+test('a deletion follows a redirect only as far as the slash of its folder', async () => {
+  const asked: string[] = [];
+  const url = await scripted((request, reply) => {
+    asked.push(request.url!);
+    reply.writeHead(301, { location: '/' }).end();
+  });
+  const outcome = await runTask('webdav:delete', { credentialId: credentialWith({ url }), path: '/docs' });
+  expect(outcome.message).toBe('删除失败：HTTP 301');
+  expect(asked).toEqual(['/docs', '/docs/']);
+});
+
+test('a refused upload says why, also while its body is on the way', async () => {
+  mkdirSync(join(server.files, 'small'));
+  chmodSync(join(server.files, 'small'), 0o777);
+  const items = [{ localPath: largeFile() }];
+  const upload = async (credentialId: number, path: string) =>
+    (await runTask('webdav:upload', { credentialId, path, items })).message;
+  const full = await scripted((_request, reply) => reply.writeHead(507).flushHeaders());
+
+  expect(await upload(credentialId, '/small')).toMatch(/^上传失败：文件大小超过服务器限制/);
+  expect(await upload(credentialId, '/never')).toBe('上传失败：目标已存在或父目录不存在');
+  expect(await upload(credentialWith({ password: 'x' }), '/')).toBe('上传失败：认证失败，请检查用户名和密码');
+  expect(await upload(credentialWith({ url: full }), '/')).toBe('上传失败：服务器存储空间不足');
+});
+
+test('an upload ends at a folder, or at a file that shrinks', async () => {
+  const folder = folderWith({ first: '1' });
+  const items = [{ localPath: join(folder, 'first') }, { localPath: folder }];
+  expect((await runTask('webdav:upload', { credentialId, items })).message).toBe('所选路径不是文件');
+  expect(existsSync(join(server.files, 'first'))).toBe(true);
+
+  const localPath = largeFile();
+  const url = await scripted((request) => {
+    truncateSync(localPath);
+    request.resume();
+  });
+  const { message } = await runTask('webdav:upload', {
+    credentialId: credentialWith({ url }),
+    items: [{ localPath }],
+  });
+  expect(message).toBe('上传失败：文件在上传期间变短了');
+});
+
+test.each([
+  ['webdav:upload', '上传失败：'],
+  ['webdav:download', '下载失败：'],
+] as const)('%s that breaks or is cancelled leaves no file and no connection', async (channel, failed) => {
+  writeFiles(server.files, { remote: Buffer.alloc(8 * MEGABYTE) });
+  const relay = await startRelay(Number(new URL(server.config.url).port));
+  onTestFinished(relay.stop);
+  const args = {
+    credentialId: credentialWith({ url: `http://127.0.0.1:${relay.port}` }),
+    ...(channel === 'webdav:upload' ? { items: [{ localPath: largeFile() }] } : { path: '/remote' }),
+  };
+  void relay.failAfter(MEGABYTE, 'cut');
+  expect((await runTask(channel, args)).message).toMatch(new RegExp(`^${failed}.*连接中断`));
+
+  const silent = relay.failAfter(MEGABYTE, 'silence');
+  const transfer = await startTask(channel, args);
+  await silent;
+  transfer.cancel();
+  expect((await transfer.ended).status).toBe('cancelled');
+  expectFiles(downloads, {});
+  await expect.poll(relay.openConnections).toBe(0);
+});
+
+test('a download sends the password to no other origin; an unreadable date is none', async () => {
+  const elsewhere = await scripted((request, reply) => reply.end(request.headers.authorization ?? 'nobody'));
+  const url = await scripted((request, reply) => {
+    if (request.method === 'GET') return reply.writeHead(302, { location: elsewhere }).end();
+    const properties = '<prop><getlastmodified>昨天</getlastmodified></prop><status>HTTP/1.1 200 OK</status>';
+    const entry = `<response><href>/a</href><propstat>${properties}</propstat></response>`;
+    reply.writeHead(207).end(`<multistatus>${entry}</multistatus>`);
+  });
+  const credentialId = credentialWith({ url });
+  await completeTask('webdav:download', { credentialId, path: '/a' });
+  expectFiles(downloads, { a: 'nobody' });
+  expect((await request('webdav:list', { credentialId })).items).toMatchObject([{ name: 'a', mtime: null }]);
+});
+
+test.each([
+  [{ password: 'wrong' }, '读取目录失败：认证失败，请检查用户名和密码'],
+  [{ password: ' ' }, /^缺少 password 配置$/],
+  [{ url: 'ftp://host' }, 'url 配置必须以 http:// 或 https:// 开头'],
+  [{ url: 'http://127.0.0.1:1' }, /^读取目录失败：连接被拒绝/],
+])('a listing with %o fails', async (change, message) => {
+  await expect(request('webdav:list', { credentialId: credentialWith(change) })).rejects.toThrow(message);
+});
+
+test.each([
+  ['webdav:delete', { path: '///' }, '不能删除根目录'],
+  ['webdav:delete', { path: './/.' }, '不能删除根目录'],
+  ['webdav:download', {}, '缺少参数 path'],
+  ['webdav:rename', { path: '/a', newName: 'b/c' }, 'newName 包含非法字符'],
+  ['webdav:mkdir', { folderName: 'x'.repeat(256) }, 'folderName 长度不能超过 255 个字符'],
+  ['webdav:upload', { items: [] }, '缺少参数 items（待上传文件列表）'],
+] as const)('%s refuses its arguments (%#)', async (channel, args, message) => {
+  await expect(request(channel, { credentialId, ...args })).rejects.toThrow(message);
+});

@@ -1,0 +1,55 @@
+import { textField } from '../core/checks';
+import { messageOf } from '../core/ipc';
+import { openCredential } from '../credential/open';
+import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
+import { withoutTrailingSlashes } from '../storage/names';
+import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
+import { translated } from '../task/transfer';
+import { outsideReason } from '../transport/outside';
+
+const SUPPORTED_TYPES = ['webdav'];
+
+/** Says that a request has failed for some members of a folder. */
+export const MULTI_STATUS = 207;
+
+const REASONS: Record<number, string> = {
+  401: '认证失败，请检查用户名和密码',
+  403: '没有权限执行该操作',
+  404: '资源不存在',
+  409: '目标已存在或父目录不存在',
+  412: '目标已存在',
+  413: '文件大小超过服务器限制，请调小文件或调整服务端上传限制',
+  507: '服务器存储空间不足',
+};
+
+export function readConfig(credentialId: number): WebdavConfig {
+  const { config } = openCredential(credentialId, SUPPORTED_TYPES);
+  const required = (name: string) => textField(config[name], { missing: `缺少 ${name} 配置` });
+  const url = required('url');
+  if (!/^https?:\/\//i.test(url)) throw new Error('url 配置必须以 http:// 或 https:// 开头');
+  return { url, username: required('username'), password: required('password') };
+}
+
+/** For the short requests. Uploads, downloads and deletions may take any time and go without it. */
+export const clientFor = (config: WebdavConfig) => createWebdavClient(config, { idleLimit: PAGE_IDLE_LIMIT });
+
+/** The client's own encoding turns two backslashes in a name into slashes, which name another entry. */
+export const urlOf = ({ url }: WebdavConfig, path: string) =>
+  new URL(withoutTrailingSlashes(url) + path.split('/').map(encodeURIComponent).join('/'));
+
+/** Fails for a status that is no success, in the form in which the client does. */
+export function checkStatus(status: number): void {
+  if (status < 200 || status > 299) throw Object.assign(new Error(`HTTP ${status}`), { status });
+}
+
+export function wrapWebdavError(action: string, error: unknown): Error {
+  const { status = 0 } = error as { status?: number };
+  const reason = REASONS[status] ?? (messageOf(error) ? outsideReason(translated(error)) : '未知错误');
+  return new Error(`${action}失败：${reason}`, { cause: error });
+}
+
+/** Runs a step whose failure reads as one of this action. */
+export const attempt = <Result>(action: string, step: () => Promise<Result>): Promise<Result> =>
+  step().catch((error: unknown) => {
+    throw wrapWebdavError(action, error);
+  });
