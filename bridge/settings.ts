@@ -21,6 +21,9 @@ export const DEFAULT_SETTINGS = {
   termsUrl: '',
   iconLicenceUrl: '',
   downloadPageUrl: '',
+  /** The guides to a public address inside an instance, and to installing a system from a disc. */
+  virtIpGuideUrl: '',
+  virtIsoGuideUrl: '',
   /** The assistant's web search, for credentials that name no host of their own. */
   tencentSearchUrl: 'https://api.wsa.cloud.tencent.com',
   zhipuSearchUrl: 'https://open.bigmodel.cn/api',

@@ -100,9 +100,19 @@ const PAGES: [string, string, string, Page][] = [
   ['/system/backup', 'system-backup', '定时备份', later],
   ['/system/probe-task', 'system-probe-task', '探测任务', later],
   ['/system/settings', 'system-settings', '设置', () => import('@/pages/system/settings/SettingsPage.vue')],
-  ['/virt/overview', 'virt-overview', '虚拟化概览', later],
-  ['/virt/create', 'virt-create', '创建实例', later],
-  ['/virt/instances', 'virt-instances', '实例列表', later],
+  [
+    '/virt/overview',
+    'virt-overview',
+    '虚拟化概览',
+    () => import('@/pages/virt/overview/VirtOverviewPage.vue'),
+  ],
+  ['/virt/create', 'virt-create', '创建实例', () => import('@/pages/virt/create/VirtInstanceCreatePage.vue')],
+  [
+    '/virt/instances',
+    'virt-instances',
+    '实例列表',
+    () => import('@/pages/virt/instances/VirtInstanceListPage.vue'),
+  ],
   ['/cluster/l2', 'cluster-l2', '辅助主控', later],
   ['/cluster/l2-deploy', 'cluster-l2-deploy', '下发凭证', later],
   [

@@ -1,0 +1,14 @@
+/** Of instances and snapshots. */
+export const NAME_RE = /^[A-Za-z0-9]([A-Za-z0-9-]*[A-Za-z0-9])?$/;
+export const LONGEST_NAME = 63;
+
+// What an `el-input-number` takes for each kind of amount.
+
+const WHOLE = { precision: 0, controlsPosition: 'right' } as const;
+
+export const CPU_FIELD = { ...WHOLE, min: 1, max: 256, placeholder: '不限' };
+/** In MiB. */
+export const MEMORY_FIELD = { ...WHOLE, min: 128, max: 1_048_576, step: 128, placeholder: '不限' };
+/** In GB. */
+export const DISK_FIELD = { ...WHOLE, min: 1, max: 1024 };
+export const PORT_FIELD = { precision: 0, min: 1, max: 65_535, controls: false, align: 'left' } as const;
