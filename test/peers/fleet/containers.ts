@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ContainerSettings, PeerContainer } from './container-engine';
+import { placeIn } from './data-root';
 import { good, Refusal, type Family } from './routes';
 
 const VALID_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_.-]{2,63}$/;
@@ -73,7 +74,9 @@ export const containerRoutes: Family = ({ answer, containers, tasks, root }) => 
       milliseconds: 1500,
       fails: isPolicyInvalid ? "maximum retry count can only be used with 'on-failure'" : undefined,
       done() {
-        if (containers.run(body).settings.volumes.length) mkdirSync(dataFolder(name), { recursive: true });
+        const { volumes, rootMount } = containers.run(body).settings;
+        for (const volume of volumes)
+          mkdirSync(placeIn(dataFolder(name), rootMount ? '' : volume), { recursive: true });
       },
     });
     return good({ taskId });
