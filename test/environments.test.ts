@@ -1,0 +1,333 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { openApp, type App } from './app';
+import type { ContainerSettings } from './peers/fleet/container-engine';
+import { fleetOf } from './peers/fleet/in-application';
+import type { FleetPeer } from './peers/fleet/peer';
+import { KEEP_ALIVE_COMMAND, MANAGED_COMMAND } from './peers/fleet/runtime-common';
+
+let app: App;
+let page: Page;
+let fleet: ReturnType<typeof fleetOf>;
+let first: FleetPeer;
+let second: FleetPeer;
+
+beforeAll(async () => {
+  app = await openApp();
+  page = app.page;
+  fleet = fleetOf(page);
+  first = await fleet.startNode(1, { remark: '甲' });
+  second = await fleet.startNode(2, { remark: '乙' });
+});
+afterEach(() => [first, second].forEach((node) => node.faults.clear()));
+afterAll(async () => {
+  await fleet.stop();
+  await app.close();
+});
+
+const card = (name: string) => page.getByRole('article', { name, exact: true });
+const drawer = () => page.locator('.el-drawer:visible');
+const section = (title: string) => drawer().getByRole('region', { name: title, exact: true });
+const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
+const holds = (place: Locator, text: string) => place.getByText(text, { exact: true }).waitFor();
+const openTab = (name: string) => drawer().getByRole('tab', { name }).click();
+const lastBody = (path: string) => first.calls.findLast((call) => call.path === path && call.body)?.body;
+const fileOf = (path: string) => readFileSync(join(first.root, path), 'utf8');
+
+const run = (node: FleetPeer, kind: string, name: string, settings: Partial<ContainerSettings> = {}) =>
+  node.containers.run({
+    name,
+    image: `${kind}:1`,
+    cmd: MANAGED_COMMAND,
+    labels: { 'kvr.kind': kind },
+    ...settings,
+  });
+
+function upload(path: string, content: string) {
+  mkdirSync(dirname(join(first.root, path)), { recursive: true });
+  writeFileSync(join(first.root, path), content);
+}
+
+async function visit(kind: string) {
+  const former = await page.locator('main > *').first().elementHandle();
+  await page.evaluate((route) => void (location.hash = route), `/env/${kind}?visit=${Math.random()}`);
+  await former!.waitForElementState('hidden');
+}
+
+async function openDrawer(kind: string, name: string, tab: string, label = '编辑') {
+  await visit(kind);
+  await button(card(name), label).click();
+  await openTab(tab);
+}
+
+async function closeDrawer() {
+  await drawer().getByRole('button', { name: '关闭' }).click();
+  await drawer().waitFor({ state: 'detached' });
+}
+
+async function agree(answer = '确定') {
+  const question = page.locator('.el-message-box');
+  await button(question, answer).click();
+  await question.waitFor({ state: 'detached' });
+}
+
+async function finishTask() {
+  const monitor = app.dialog('任务进度');
+  await monitor.waitFor();
+  await expect.poll(() => first.tasks.all().at(-1)!.status).toBe('completed');
+  await monitor.getByRole('button', { name: /后台运行|关闭/ }).click();
+  await monitor.waitFor({ state: 'hidden' });
+}
+
+async function runTask(trigger: Locator, answer?: string) {
+  await trigger.click();
+  await agree(answer);
+  await finishTask();
+}
+
+async function addVariable(key: string, value: string) {
+  await button(section('环境变量'), '添加').click();
+  await section('环境变量').getByPlaceholder('KEY').last().fill(key);
+  await section('环境变量').getByPlaceholder('value').last().fill(value);
+}
+
+async function save(title: string, toast: string) {
+  await button(section(title), '保存').click();
+  await app.shows(toast);
+}
+
+async function install(names: string) {
+  await section('安装依赖').getByRole('textbox').fill(names);
+  await page.keyboard.press('Enter');
+  await finishTask();
+}
+
+test('a Node.js environment is created, initialised, given packages and a start command, and published', async () => {
+  await visit('nodejs');
+  await app.shows('暂无 Node.js 环境容器');
+  await app.button('创建').click();
+  await app.shows('应用配置已加载');
+  await runTask(app.button('安装应用'));
+  const { name } = first.containers.all()[0]!.settings;
+
+  await visit('nodejs');
+  await holds(card(name), '待初始化');
+  expect(await button(card(name), '建站').count()).toBe(0);
+  await button(card(name), '详情').click();
+  await button(drawer(), '初始化项目').waitFor();
+  expect(await drawer().locator('.el-tabs__item.is-disabled').allTextContents()).toEqual([
+    '运行配置',
+    '项目管理',
+  ]);
+  first.calls.length = 0;
+  await runTask(button(drawer(), '初始化项目'));
+  await button(drawer(), '重启容器').waitFor();
+  await holds(card(name), '已托管');
+  expect(first.calls.filter(({ path }) => path === '/containers')).toHaveLength(1);
+
+  await openTab('项目管理');
+  await holds(drawer(), '尚无 package.json，请先初始化');
+  await app.choose('选择镜像源', '国内镜像');
+  await runTask(button(drawer(), '初始化 package.json'));
+  await save('npm 镜像源', 'npm 源已设置');
+  expect(fileOf(`${name}/kvr/npm-registry`)).toBe('https://mirror.example.com/registry');
+  await section('安装依赖').getByText('dev').click();
+  await install(' vitest\u3000eslint ');
+  await install('express');
+  const rows = section('依赖列表').getByRole('rowgroup').getByRole('row');
+  await runTask(button(rows.filter({ hasText: 'eslint' }), '卸载'), '卸载');
+  await expect
+    .poll(() => rows.allTextContents())
+    .toEqual([expect.stringMatching(/express.*prod/), expect.stringMatching(/vitest.*dev/)]);
+
+  await openTab('运行配置');
+  await app.choose('从 package.json scripts 快速选择...', 'start（node index.js）');
+  await save('启动命令', '启动命令已保存，重启容器后生效');
+  expect(fileOf(`${name}/kvr/start.sh`)).toBe('npm run start\n');
+  await addVariable('1PORT', ' 3000 ');
+  await button(section('环境变量'), '添加').click();
+  await save('环境变量', '变量名不合法: 1PORT');
+  await section('环境变量').getByPlaceholder('KEY').first().fill(' PORT ');
+  await save('环境变量', '环境变量已保存，重启容器后生效');
+  expect(lastBody(`/nodejs/${name}/env`)).toEqual({ env: [{ key: 'PORT', value: ' 3000 ' }] });
+
+  await openTab('概览');
+  await button(drawer(), '重启容器').click();
+  await app.shows('容器已重启');
+  await closeDrawer();
+
+  await button(card(name), '建站').click();
+  const site = app.dialog('一键建站（反向代理）');
+  await site.getByText('（宿主机端口）').first().waitFor();
+  await button(site, '取消').click();
+  await button(card(name), '文件管理').click();
+  await app.shows('package.json');
+});
+
+test('Bun and Python get their mirrors and packages', async () => {
+  run(first, 'bun', 'bun-app', { cmd: ['bun', 'index.ts'] });
+  await visit('bun');
+  await runTask(button(card('bun-app'), '切换托管'));
+  await button(card('bun-app'), '编辑').click();
+  await openTab('项目管理');
+  await runTask(button(drawer(), '初始化 package.json'));
+  await install('hono');
+  await runTask(button(section('依赖列表'), '卸载'), '卸载');
+  expect(lastBody('/bun/bun-app/uninstall')).toEqual({ packages: ['hono'] });
+  await drawer().getByPlaceholder('或输入自定义 registry 地址').fill(' https://own.example.com ');
+  await save('registry 镜像源', 'registry 源已设置');
+
+  run(first, 'python', 'py-app');
+  await openDrawer('python', 'py-app', '依赖管理');
+  await holds(drawer(), '容器内尚未安装任何依赖');
+  await button(drawer(), '安装').click();
+  await app.shows('requirements.txt 不存在，请先创建清单或填写要安装的包名');
+  await button(drawer(), '点击创建').click();
+  await drawer().getByText('清单为空').waitFor();
+  await app.choose('选择镜像源', '国内镜像');
+  await save('pip 镜像源', 'pip 镜像源已设置');
+  await install('flask==2.3.0 requests');
+  expect(lastBody('/python/py-app/pip/install')).toEqual({ packages: ['flask==2.3.0', 'requests'] });
+  await runTask(button(section('已安装包'), '卸载').last(), '卸载');
+  await runTask(button(drawer(), '更新清单'));
+  await holds(section('依赖清单（requirements.txt）'), 'flask==2.3.0');
+});
+
+test('a Go project gets its module and is built, and the warning goes once it is started', async () => {
+  run(first, 'go', 'go-app');
+  await openDrawer('go', 'go-app', 'Go 项目');
+  await holds(drawer(), '无编译产物');
+  await app.choose('选择镜像源', '国内镜像');
+  await save('GOPROXY 镜像源', 'GOPROXY 已设置');
+  const moduleName = drawer().getByRole('textbox', { name: '模块名' });
+  expect(await moduleName.inputValue()).toBe('app');
+  await moduleName.fill(' ');
+  await moduleName.press('Enter');
+  await app.shows('模块名不能为空');
+  await moduleName.fill(' example.com/shop ');
+  await runTask(button(drawer(), '初始化'));
+  expect(fileOf('go-app/app/go.mod')).toBe('module example.com/shop\n');
+  await runTask(button(drawer(), '执行 go mod tidy'));
+  await runTask(button(drawer(), '重新编译'));
+  await drawer().getByText('编译产物已就绪').waitFor();
+
+  await openTab('运行配置');
+  await section('编译命令').getByRole('textbox').fill(' \n');
+  await save('编译命令', '编译命令不能为空');
+  await section('编译命令').getByRole('textbox').fill('make\n');
+  await save('编译命令', '编译命令已保存，点击"重新编译"即可执行');
+  await button(drawer(), '运行业务程序').click();
+  await button(section('启动命令'), '保存').click();
+  await expect.poll(() => fileOf('go-app/kvr/start.sh')).toBe('exec /app/bin/app\n');
+  await openTab('Go 项目');
+  await holds(drawer(), '已有编译产物');
+  expect(await drawer().textContent()).not.toContain('编译产物已就绪');
+});
+
+test('a JAR is given its JVM settings, applied and looked into', async () => {
+  run(first, 'java', 'shop');
+  await openDrawer('java', 'shop', '概览');
+  await button(drawer(), '生效').click();
+  await app.shows('请先通过文件管理上传 JAR 并命名为 app.jar');
+
+  upload('shop/app/app.jar', 'PK');
+  await openTab('运行配置');
+  await holds(section('部署文件'), '待生效');
+  await drawer().getByRole('slider').press('ArrowRight');
+  await drawer().getByRole('combobox', { name: '时区' }).fill('Europe/Berlin');
+  await page.getByRole('option', { name: 'Europe/Berlin' }).click();
+  await drawer().getByLabel('追加参数').fill('-Xss1m;');
+  await save('JVM 配置', '追加参数含有不允许的字符');
+  await drawer().getByLabel('追加参数').fill('-Xss1m');
+  await save('JVM 配置', 'JVM 配置已保存，重启容器后生效');
+  expect(lastBody('/java/shop/jvm')).toEqual({
+    memPercent: 75,
+    timezone: 'Europe/Berlin',
+    extraOpts: '-Xss1m',
+  });
+
+  await openTab('概览');
+  await button(drawer(), '刷新').click();
+  await holds(section('基本信息'), '待生效');
+  await runTask(button(drawer(), '生效'));
+  await button(drawer(), '线程 Dump').click();
+  await app.dialog('线程 Dump').getByText('Full thread dump').waitFor();
+  await page.keyboard.press('Escape');
+
+  const late = first.faults.hold('/java/shop/jmap');
+  await button(drawer(), '堆对象统计').click();
+  await closeDrawer();
+  await late.release();
+  await app.settled();
+  expect(await page.getByText('#instances').count()).toBe(0);
+});
+
+test('a new variable for an executable changes nothing else of its container', async () => {
+  const { settings } = run(first, 'binary', 'tool', {
+    cmd: ['sh', '-c', 'cd /app && ./server'],
+    env: ['CERT=line 1\nline 2'],
+    ports: { '8080': [{ hostIp: '127.0.0.1', hostPort: '' }] },
+    volumes: ['/app'],
+    restartPolicy: { name: 'on-failure', maximumRetryCount: 3 },
+    memory: 2 ** 28,
+  });
+  await openDrawer('binary', 'tool', '运行配置', '管理');
+  await addVariable('MODE', 'a=b');
+  await runTask(button(drawer(), '保存并重建容器'), '保存并重建');
+  expect(lastBody('/containers/create')).toEqual({
+    ...settings,
+    env: [...settings.env, 'MODE=a=b'],
+    update: true,
+  });
+  expect(await button(drawer(), '保存并重建容器').isDisabled()).toBe(true);
+
+  await button(drawer(), '保活模式').click();
+  await runTask(button(drawer(), '保存并重建容器'), '保存并重建');
+  await openTab('概览');
+  await holds(section('基本信息'), 'tail -f /dev/null');
+  await holds(card('tool'), 'tail -f /dev/null');
+});
+
+test('containers of the same name on two nodes are never mixed up, and each opening reads afresh', async () => {
+  run(first, 'go', 'web', { image: 'golang:1.23' });
+  run(second, 'go', 'web', { image: 'golang:1.24', cmd: KEEP_ALIVE_COMMAND });
+  await openDrawer('go', 'web', '概览');
+  await holds(drawer(), '运行中');
+  await closeDrawer();
+  await button(card('web'), '停止').click();
+  await button(card('web'), '启动').waitFor();
+  await button(card('web'), '编辑').click();
+  await holds(section('基本信息'), '已停止');
+
+  const late = first.faults.hold('/go/web/status');
+  await button(drawer(), '刷新').click();
+  await closeDrawer();
+  await app.choose('请选择节点', '乙');
+  await button(card('web'), '详情').click();
+  await holds(drawer(), 'golang:1.24');
+  await late.release();
+  await app.settled();
+  expect(await drawer().textContent()).not.toContain('golang:1.23');
+  await closeDrawer();
+  await app.choose('请选择节点', '甲');
+});
+
+test('an old agent locks the cards, and a refusing node says why', async () => {
+  const notice = page.locator('main .el-alert');
+  run(first, 'java', 'fresh', { cmd: KEEP_ALIVE_COMMAND });
+  first.faults.set('/java', { missing: true });
+  await visit('java');
+  await holds(notice, '当前被控版本较低，暂不支持 Java 环境管理。请先升级被控程序后再试');
+  const locked = await card('fresh').getByRole('button', { disabled: true }).allInnerTexts();
+  expect(locked).toEqual(['初始化', '详情']);
+
+  second.faults.set('/containers', { refuse: 'Docker 未运行' });
+  await app.choose('请选择节点', '乙');
+  await holds(page.locator('main .failed'), 'Docker 未运行');
+  expect(await notice.count()).toBe(0);
+  second.faults.clear();
+  await app.button('重试').click();
+  await app.shows('暂无 Java 环境容器');
+});
