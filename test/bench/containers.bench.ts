@@ -1,6 +1,6 @@
-import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
+import { timeBareRead } from './bare-read';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -11,13 +11,6 @@ const CONTAINERS = 1000;
 const LOG_BYTES = 10 * 2 ** 20;
 const LOG_LINE =
   '2026-01-01T00:00:00Z [Note] [Server] ready for connections, port 3306, socket /run/db.sock\n';
-
-const timeBareRead = (page: Page) =>
-  page.evaluate(async () => {
-    const began = performance.now();
-    await api.transportHttp(1, { path: '/containers/app-0/logs' });
-    return performance.now() - began;
-  });
 
 export async function run() {
   const app = await openApp();
@@ -32,7 +25,7 @@ export async function run() {
   const bareReads: number[] = [];
   const openings: number[] = [];
   for (let round = 0; round < 3; round++) {
-    bareReads.push(await timeBareRead(page));
+    bareReads.push(await timeBareRead(page, '/containers/app-0/logs'));
     openings.push(
       await timeUntilShown(page, 'article footer > :nth-child(2)', '.block:last-child', '最后一行'),
     );

@@ -1,8 +1,8 @@
-import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { good } from '../peers/fleet/routes';
 import { MANAGED_COMMAND } from '../peers/fleet/runtime-common';
+import { timeBareRead } from './bare-read';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -14,13 +14,6 @@ const PACKAGES = 1000;
 const DUMP_BYTES = 5 * 2 ** 20;
 const DUMP_LINE =
   '\tat java.util.concurrent.ThreadPoolExecutor.getTask(java.base@21/ThreadPoolExecutor.java:1070)\n';
-
-const timeBareRead = (page: Page) =>
-  page.evaluate(async () => {
-    const began = performance.now();
-    await api.transportHttp(1, { path: '/java/shop/jstack' });
-    return performance.now() - began;
-  });
 
 export async function run() {
   const app = await openApp();
@@ -60,7 +53,7 @@ export async function run() {
   const bareReads: number[] = [];
   const dumps: number[] = [];
   for (let round = 0; round < 3; round++) {
-    bareReads.push(await timeBareRead(page));
+    bareReads.push(await timeBareRead(page, '/java/shop/jstack'));
     dumps.push(
       await timeUntilShown(page, '[aria-label=诊断] button', '.block:first-child', 'Full thread dump'),
     );
