@@ -36,6 +36,13 @@ const closed = () => sheet().waitFor({ state: 'hidden' });
 const saves = (peer: FleetPeer, { id }: PeerSite) =>
   peer.calls.filter(({ method, path }) => method === 'PUT' && path === `/caddy/sites/${id}`);
 
+/** A fault that is set any earlier would hit the editor's read after a save. */
+async function readAgain(peer: FleetPeer, { id }: PeerSite) {
+  const methods = () =>
+    peer.calls.filter(({ path }) => path === `/caddy/sites/${id}`).map(({ method }) => method);
+  await expect.poll(() => methods().slice(-2)).toEqual(['PUT', 'GET']);
+}
+
 let sitesMade = 0;
 function addSite(kind: 'node' | 'l2', fields: Partial<PeerSite> = {}) {
   return peers[kind].sites.add({ domains: `["site${++sitesMade}.test"]`, ...fields });
@@ -85,7 +92,7 @@ describe("a node's HTTPS card", () => {
     await flip('启用 HTTPS');
     await app.shows('Caddy 自动管理 80 + 443');
     expect(await number('监听端口').isDisabled()).toBe(true);
-    await app.shows('保存成功');
+    await readAgain(peers.node, site);
 
     const refusal = peers.node.faults.hold(`/caddy/sites/${site.id}`, { refuse: '', status: 409 });
     await flip('自动维护证书');
@@ -209,6 +216,7 @@ describe('with an L2 master', () => {
   test("an edge site takes one of the L2 master's certificates by its id", async () => {
     const site = await openSite('l2');
     await flip('启用 HTTPS');
+    await readAgain(peers.l2, site);
     await app.shows('未配置证书');
     await app.button('选择证书').click();
     await textIn(sheet(), '云端').click();
@@ -245,7 +253,8 @@ describe('with an L2 master', () => {
       await app.shows(`${url.slice(0, 40)}...`);
 
       await button(blacklist, '保存').click();
-      await expect.poll(() => site.blacklist).toBe('["^/admin/.*"]');
+      await readAgain(peers[kind], site);
+      expect(site.blacklist).toBe('["^/admin/.*"]');
       await blacklist.getByRole('button', { name: '保存', disabled: true }).waitFor();
       await addTag(blacklist, 'unsaved');
       await app.choose('请选择站点', `#${other.id} `);
