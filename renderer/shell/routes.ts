@@ -17,6 +17,7 @@ type Page = () => Promise<{ default: RouteComponent }>;
 /** Stands for every page that is still to come. */
 const later: Page = () => import('./PlaceholderPage.vue');
 
+const databases: Page = () => import('@/pages/database/relational/DatabaseManagePage.vue');
 const dnsRecords: Page = () => import('@/pages/cloud/dns/DnsResolvePage.vue');
 const environments: Page = () => import('@/pages/env/EnvListPage.vue');
 
@@ -57,9 +58,14 @@ const PAGES: [string, string, string, Page][] = [
   ['/env/go', 'env-go', 'Go 环境', environments],
   ['/env/java', 'env-java', 'Java 环境', environments],
   ['/env/binary', 'env-binary', '可执行文件托管', environments],
-  ['/database/redis', 'database-redis', 'Redis 管理', later],
-  ['/database/mysql', 'database-mysql', 'MySQL 管理', later],
-  ['/database/postgres', 'database-postgres', 'PostgreSQL 管理', later],
+  [
+    '/database/redis',
+    'database-redis',
+    'Redis 管理',
+    () => import('@/pages/database/redis/RedisManagePage.vue'),
+  ],
+  ['/database/mysql', 'database-mysql', 'MySQL 管理', databases],
+  ['/database/postgres', 'database-postgres', 'PostgreSQL 管理', databases],
   ['/logs/system', 'logs-system', '操作日志', () => import('@/pages/logs/LogsPage.vue')],
   ['/tasks/queue', 'tasks-queue', '任务队列', () => import('@/pages/tasks/QueueTasks.vue')],
   ['/downloads', 'downloads', '下载管理', later],

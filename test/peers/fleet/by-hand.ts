@@ -11,6 +11,7 @@ import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
+import { installDatabases } from './install-databases';
 import type { FleetPeer } from './peer';
 
 const NODES: { id: number; type: NodeType; remark: string }[] = [
@@ -70,7 +71,15 @@ async function startPeers(start: string[]): Promise<void> {
     const page = context.pages()[0] ?? (await context.waitForEvent('page'));
     await page.waitForFunction(() => 'api' in globalThis);
     const fleet = fleetOf(page);
-    for (const { id, ...options } of NODES) peers.set(String(id), await fleet.startNode(id, options));
+    for (const { id, ...options } of NODES) {
+      const node = await fleet.startNode(id, options);
+      peers.set(String(id), node);
+      if (options.type !== '1') continue;
+      await installDatabases(page, id, node);
+      // Something for "同步" to find.
+      node.databaseServers.get('mysql8').owners.set('old_shop', 'old_shop');
+      node.databaseServers.get('pg18').owners.set('analytics', 'postgres');
+    }
     peers.set('l2', await fleet.startL2());
     for (const credential of Object.values(DNS_CREDENTIALS))
       await page.evaluate((given) => api.credentialCreate(given), credential);

@@ -22,6 +22,8 @@ type GivenSettings = Pick<ContainerSettings, 'name' | 'image'> & Partial<Contain
 export interface PeerContainer {
   settings: ContainerSettings;
   running: boolean;
+  /** The last start, as `performance.now()` counts. */
+  startedAt: number;
   ip: string;
   /** Seconds since 1970. */
   created: number;
@@ -53,6 +55,7 @@ export function keepContainers() {
 
   function setRunning(container: PeerContainer, running: boolean): void {
     container.running = running;
+    if (running) container.startedAt = performance.now();
     container.log += `${new Date().toISOString()} ${container.settings.image} ${running ? 'started' : 'stopped'}\n`;
   }
 
@@ -71,6 +74,7 @@ export function keepContainers() {
       const container: PeerContainer = {
         settings: completed(settings),
         running: false,
+        startedAt: 0,
         ip: `172.18.${Math.floor(number / 250)}.${(number % 250) + 2}`,
         created: Math.floor(Date.now() / 1000),
         log: '',

@@ -1,5 +1,7 @@
 import { containerBackups } from './container-backups';
 import { containerRoutes } from './containers';
+import { databaseBackups } from './database-backups';
+import { databaseRoutes } from './databases';
 import { fileTasks } from './file-tasks';
 import { files } from './files';
 import { imageRoutes } from './images';
@@ -9,6 +11,7 @@ import { l2Master } from './l2-master';
 import { logRoutes } from './logs';
 import { maintenance } from './maintenance';
 import { networkRoutes } from './networks';
+import { redisRoutes } from './redis';
 import { resources } from './resources';
 import type { Family } from './routes';
 import { javaRoutes } from './runtime-java';
@@ -36,6 +39,10 @@ export const FAMILIES = {
     pythonRoutes,
     goRoutes,
     javaRoutes,
+    databaseRoutes('mysql'),
+    databaseRoutes('pg'),
+    databaseBackups,
+    redisRoutes,
     imageRoutes,
     networkRoutes,
     volumeRoutes,

@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { WebSocketServer } from 'ws';
 import { keepContainers } from './container-engine';
+import { keepDatabaseServers } from './database-servers';
 import { FAMILIES } from './families';
 import { cutInTheMiddle, inDueTime, keepFaults } from './faults';
 import { keepRoutes, Refusal, type Answer, type Talk } from './routes';
@@ -60,13 +61,14 @@ export async function startPeer(
   const faults = keepFaults();
   const tasks = keepTasks();
   const containers = keepContainers();
+  const databaseServers = keepDatabaseServers(containers);
   const virt = keepVirtHost();
   const sites = keepSites(kind);
   const root = mkdtempSync(join(tmpdir(), `kivoran-${kind}-`));
   /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
   for (const family of FAMILIES[kind])
-    family({ answer: answers.add, talk: talks.add, tasks, containers, sites, virt, root });
+    family({ answer: answers.add, talk: talks.add, tasks, containers, databaseServers, sites, virt, root });
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = '', url = '', headers } = request;
@@ -126,6 +128,7 @@ export async function startPeer(
     faults,
     tasks,
     containers,
+    databaseServers,
     virt,
     sites,
     root,

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import type { Containers } from './container-engine';
+import type { DatabaseServers } from './database-servers';
 import type { Sites } from './site-store';
 import type { Tasks } from './tasks';
 import type { VirtHost } from './virt/host';
@@ -29,6 +30,8 @@ export interface Peer {
   tasks: Tasks;
   /** The node's containers. */
   containers: Containers;
+  /** What its MySQL and PostgreSQL containers hold. */
+  databaseServers: DatabaseServers;
   /** The node's Incus with its instances. */
   virt: VirtHost;
   /** Its web sites. */

@@ -1,0 +1,65 @@
+import type { ContainerInspectRecord } from '@/features/containers/types';
+import { readServerStatus } from '@/features/databases/api';
+import { findContainer } from '@/features/databases/findContainer';
+import type { DatabaseServerStatus, DiscoveredInstance, Instance } from '@/features/databases/types';
+import type { Engine } from './engines';
+import { readStoredPassword } from './passwords';
+
+/** A server that is starting is asked for six minutes at most. */
+export const POLL_INTERVAL = 10_000;
+export const POLL_MAX_TIMES = 36;
+
+export type Phase =
+  | 'loading'
+  | 'failed'
+  | 'noContainer'
+  | 'containerStopped'
+  | Engine['startingPhase']
+  | 'noCredential'
+  | 'authFailed'
+  | 'ready';
+
+/** What a check learnt, as far as it got. */
+export interface Finding {
+  inspectData?: ContainerInspectRecord | null;
+  rootPassword: string;
+  status?: DatabaseServerStatus;
+  /** What ended the check early. */
+  failure?: unknown;
+}
+
+/** One that runs if there is any, and among those the engine's preferred one. */
+export function chooseInstance({ preferredContainer }: Engine, found: DiscoveredInstance[]): string {
+  const running = found.filter((entry) => entry.running);
+  const candidates = running.length ? running : found.filter((entry) => entry.exists);
+  return (candidates.find(({ name }) => name === preferredContainer) ?? candidates[0])?.name ?? '';
+}
+
+/** A container that can be inspected counts as running until the agent says otherwise. */
+export const isRunning = ({ inspectData, status }: Finding) =>
+  status ? status.running === true : !!inspectData && inspectData.running !== false;
+
+export async function checkInstance(engine: Engine, instance: Instance): Promise<Finding> {
+  const finding: Finding = { rootPassword: '' };
+  try {
+    finding.inspectData = await findContainer(instance);
+    if (!isRunning(finding)) return finding;
+
+    if (engine.needsRootPassword) {
+      finding.rootPassword = await readStoredPassword(engine, instance);
+      if (!finding.rootPassword) return finding;
+    }
+    return { ...finding, status: await readServerStatus({ ...instance, password: finding.rootPassword }) };
+  } catch (failure) {
+    return { ...finding, failure };
+  }
+}
+
+export function phaseOf(engine: Engine, finding: Finding): Phase {
+  const { rootPassword, status = {}, failure } = finding;
+  if (failure) return 'failed';
+  if (!isRunning(finding)) return 'containerStopped';
+  if (engine.isStarting(status)) return engine.startingPhase;
+  if (engine.needsRootPassword && !rootPassword) return 'noCredential';
+  return engine.isReady(status) ? 'ready' : 'authFailed';
+}

@@ -1,0 +1,24 @@
+import { randomUUID } from 'node:crypto';
+import type { Page } from 'playwright-core';
+import type { FleetPeer } from './peer';
+
+/** Gives a node MySQL 8, PostgreSQL and Redis as the app store leaves them. Returns the superusers' password. */
+export async function installDatabases(page: Page, nodeId: number, node: FleetPeer): Promise<string> {
+  const password = randomUUID();
+  const servers = [
+    ['mysql8', 'mysql:8.4.11', '3306', [`MYSQL_ROOT_PASSWORD=${password}`]],
+    ['pg18', 'postgres:18.6', '5432', [`POSTGRES_PASSWORD=${password}`]],
+    ['redis', 'redis:8.8.2', '6379', []],
+  ] as const;
+  for (const [name, image, port, env] of servers) {
+    const ports = { [`${port}/tcp`]: [{ hostIp: '127.0.0.1', hostPort: port }] };
+    const container = node.containers.run({ name, image, ports, env: [...env] });
+    // Long enough ago for its server to be up.
+    container.startedAt = -Infinity;
+  }
+  await page.evaluate(
+    (stored) => api.serviceCredUpsert({ ...stored, serviceType: 'mysql', containerName: 'mysql8' }),
+    { nodeId, password },
+  );
+  return password;
+}
