@@ -1,3 +1,5 @@
+import type { S3PresignResult } from '@bridge/s3';
+import type { FilePreview, LocalChoice } from '@bridge/storage';
 import type { PlacedEntry, StorageEntry, StorageFolder } from './entries';
 
 export interface Listing {
@@ -11,9 +13,6 @@ export interface LocalFile {
   name: string;
 }
 
-type Picked = Awaited<ReturnType<typeof api.s3SelectFiles>>;
-type Preview = Awaited<ReturnType<typeof api.s3Preview>>;
-type Presigned = Awaited<ReturnType<typeof api.s3Presign>>;
 type StartTask = (target: PlacedEntry) => Promise<string>;
 
 /** What a kind of storage can do. The page offers nothing for a request that is left out. */
@@ -21,14 +20,14 @@ export interface StorageRequests {
   list: (folder: StorageFolder, token?: string) => Promise<Listing>;
   createFolder: (folder: StorageFolder, name: string) => Promise<unknown>;
   rename?: (target: PlacedEntry, newName: string) => Promise<unknown>;
-  preview?: (target: PlacedEntry) => Promise<Preview>;
-  presign?: (target: PlacedEntry, expiresIn: number) => Promise<Presigned>;
+  preview?: (target: PlacedEntry) => Promise<FilePreview>;
+  presign?: (target: PlacedEntry, expiresIn: number) => Promise<S3PresignResult>;
   download: StartTask;
   downloadFolder?: StartTask;
   remove: StartTask;
   upload: (folder: StorageFolder, files: LocalFile[]) => Promise<string>;
-  selectFiles: () => Promise<Picked>;
-  selectFolder?: () => Promise<Picked>;
+  selectFiles: () => Promise<LocalChoice>;
+  selectFolder?: () => Promise<LocalChoice>;
   statFile: (path: string) => Promise<{ size: number }>;
 }
 
@@ -90,7 +89,7 @@ export const sftpRequests: StorageRequests = {
     const { items } = await api.sftpList(folderAt(folder));
     const entries = items
       .filter(({ name }) => name !== '.')
-      .map((item) => (item.name === '..' ? { ...item, isParent: true } : item));
+      .map((item) => (item.name === '..' ? { ...item, isDir: true, isParent: true } : item));
     return { entries };
   },
   createFolder: (folder, name) =>
