@@ -14,6 +14,7 @@ const PEERS = [
   'apache2-bin',
   'curl',
   'pebble',
+  'curl',
   'zip',
   'unzip',
 ];
