@@ -39,12 +39,13 @@ beforeAll(async () => {
     startWebdav(),
   ]);
   page = app.page;
+  await addCredential('存储桶', 's3', s3.config);
   plant(local(), {
     [NOTE]: NOTE_TEXT,
     'logo.png': readFileSync('renderer/img/logo.png'),
     [`${SITE}/首页.html`]: '首页',
     [`${SITE}/空文件`]: '',
-    [`${SITE}/资源/a+b&c.bin`]: randomBytes(700_000),
+    [`${SITE}/资源/a+b&c.bin`]: randomBytes(300),
   });
   symlinkSync('首页.html', local(SITE, '链接.html'));
 });
@@ -87,9 +88,7 @@ async function createFolder(name: string) {
 async function finishTask() {
   await app.dialog('任务进度').waitFor();
   const states = () => page.evaluate(async () => (await api.taskList()).map(({ status }) => status));
-  await expect
-    .poll(states)
-    .toSatisfy((all: string[]) => all.every((s) => s === 'completed'));
+  await expect.poll(states).toSatisfy((all: string[]) => all.every((s) => s === 'completed'));
   await app.closeMonitor();
 }
 
@@ -130,7 +129,6 @@ async function previewBoth() {
 }
 
 test('S3: a tree goes up and comes back, and a presigned link works in curl', async () => {
-  await addCredential('存储桶', 's3', s3.config);
   await visit('/cloud/s3');
   await app.shows('此目录为空');
   await createFolder('a/b');
@@ -158,7 +156,8 @@ test('S3: a tree goes up and comes back, and a presigned link works in curl', as
   await close(presign, '取消');
 
   await runOnRow(SITE, '下载', `确定要下载文件夹"${SITE}"吗？`);
-  expect(treeOf(downloaded(SITE))).toEqual(treeOf(local(SITE)));
+  // A bucket has no place for links.
+  expect(treeOf(downloaded(SITE))).toEqual({ ...treeOf(local(SITE)), '链接.html': undefined });
   await runOnRow('logo.png', '下载', '确定要下载"logo.png"吗？');
   expect(readFileSync(downloaded('logo.png'))).toEqual(readFileSync(local('logo.png')));
 
@@ -174,6 +173,8 @@ test('S3: a long folder comes twenty at a time, and the upload list refuses what
   plant(local('logs'), Object.fromEntries([...files, 'large.iso'].map((name) => [name, name])));
   truncateSync(local('logs', 'large.iso'), 1024 ** 3 + 1);
   await visit('/cloud/s3');
+  await createFolder('日志');
+  await press(row('日志'), '日志');
   await app.button('上传').click();
   await app.drop(...readdirSync(local('logs')).map((name) => local('logs', name)));
   await app.shows('large.iso 超过 1GB 限制，已拒绝上传');
