@@ -120,7 +120,7 @@ async function uploadEverything() {
 
 async function previewBoth() {
   await press(row(NOTE), NOTE);
-  expect(await app.dialog(`预览 - ${NOTE}`).locator('.block').innerText()).toBe(NOTE_TEXT);
+  expect(await app.dialog(`预览 - ${NOTE}`).locator('.block').textContent()).toBe(NOTE_TEXT);
   await close(app.dialog(`预览 - ${NOTE}`), '关闭此对话框');
 
   await press(row('logo.png'), '预览');
@@ -180,13 +180,14 @@ test('S3: a long folder comes twenty at a time, and the upload list refuses what
   await app.shows('large.iso 超过 1GB 限制，已拒绝上传');
   await upload(25);
 
-  await lists(...files.slice(0, 20));
+  // The folder's own marker is one of the twenty.
+  await lists(...files.slice(0, 19));
   await app.button('下一页').click();
-  await lists(...files.slice(20));
+  await lists(...files.slice(19));
   await app.shows('第 2 页');
   expect(await app.button('下一页').isDisabled()).toBe(true);
   await app.button('回到顶部').click();
-  await lists(...files.slice(0, 20));
+  await lists(...files.slice(0, 19));
 });
 
 test('SFTP: search, upload, rename, download and delete; another credential starts afresh', async () => {
