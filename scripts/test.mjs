@@ -12,7 +12,6 @@ const PEERS = [
   'openssh-server',
   'openssh-client',
   'apache2-bin',
-  'curl',
   'pebble',
   'curl',
   'zip',
