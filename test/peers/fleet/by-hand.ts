@@ -24,6 +24,7 @@ const NODES: { id: number; type: NodeType; remark: string }[] = [
 const HELP = `输入故障和路径来试页面，例如：
   delay /tasks 3000      3 秒后才应答
   refuse /tasks 正在维护  拒绝并给出原因
+  busy /php/blog/apply   以 409 拒绝，像正在执行别的任务
   cut /file/download     应答到一半断开
   missing /containers    像旧版被控端一样不认识路径
   well /tasks            恢复正常；/ 代表全部路径
@@ -32,6 +33,7 @@ const HELP = `输入故障和路径来试页面，例如：
 const FAULTS: Record<string, (value: string) => Fault | undefined> = {
   delay: (value) => ({ delay: Number(value) || 3000 }),
   refuse: (value) => ({ refuse: value || '正在维护' }),
+  busy: (value) => ({ refuse: value, status: 409 }),
   cut: () => ({ cut: true }),
   missing: () => ({ missing: true }),
   well: () => undefined,

@@ -15,6 +15,7 @@ import { redisRoutes } from './redis';
 import { resources } from './resources';
 import type { Family } from './routes';
 import { javaRoutes } from './runtime-java';
+import { phpRoutes } from './runtime-php';
 import { bunRoutes, goRoutes, nodejsRoutes, pythonRoutes } from './runtime-projects';
 import { edgeSites, nodeSites } from './sites';
 import { taskRoutes } from './tasks';
@@ -34,6 +35,7 @@ export const FAMILIES = {
     fileTasks,
     containerRoutes,
     containerBackups,
+    phpRoutes,
     nodejsRoutes,
     bunRoutes,
     pythonRoutes,
