@@ -104,6 +104,14 @@ async function install(names: string) {
   await finishTask();
 }
 
+async function publish(name: string, domain: string) {
+  await button(card(name), '建站').click();
+  const site = app.dialog('一键建站（反向代理）');
+  await site.getByRole('textbox', { name: '站点域名' }).fill(domain);
+  await button(site, '创建').click();
+  await site.waitFor({ state: 'hidden' });
+}
+
 test('a Node.js environment is created, initialised, given packages and a start command, and published', async () => {
   await visit('nodejs');
   await app.shows('暂无 Node.js 环境容器');
@@ -158,10 +166,7 @@ test('a Node.js environment is created, initialised, given packages and a start 
   await app.shows('容器已重启');
   await closeDrawer();
 
-  await button(card(name), '建站').click();
-  const site = app.dialog('一键建站（反向代理）');
-  await site.getByText('（宿主机端口）').first().waitFor();
-  await button(site, '取消').click();
+  await publish(name, 'node.example.com');
   await button(card(name), '文件管理').click();
   await app.shows('package.json');
 });
@@ -288,6 +293,85 @@ test('a new variable for an executable changes nothing else of its container', a
   await openTab('概览');
   await holds(section('基本信息'), 'tail -f /dev/null');
   await holds(card('tool'), 'tail -f /dev/null');
+});
+
+test('a PHP environment is created, given its owner, a preset, extensions and a document root, and published', async () => {
+  await visit('php');
+  await app.button('创建').click();
+  await app.shows('应用配置已加载');
+  await runTask(app.button('安装应用'));
+  const { name } = first.containers.all().at(-1)!.settings;
+
+  await openDrawer('php', name, '概览');
+  await holds(section('目录权限'), 'root:root');
+  first.calls.length = 0;
+  await runTask(button(drawer(), '修复权限'));
+  await holds(section('目录权限'), '正常');
+  expect(first.calls.filter(({ path }) => /^\/containers$|\/status$/.test(path))).toEqual([]);
+
+  await openTab('性能');
+  await holds(section('当前运行方案'), '自定义');
+  await app.choose('选择性能方案', '高性能');
+  await holds(section('选择方案'), '512M');
+  await app.choose('时区', 'Asia/Tokyo (UTC+9)');
+  await drawer().getByText('开启（调试）').click();
+  await runTask(button(drawer(), '保存并生效'));
+  await holds(section('当前运行方案'), '512M');
+
+  await openTab('扩展');
+  await drawer().getByRole('combobox', { name: '选择要安装的扩展' }).fill('red');
+  await page.getByRole('option', { name: 'redis' }).click();
+  await app.choose('选择要安装的扩展', 'xdebug');
+  await runTask(button(drawer(), '安装选中（2）'), '安装');
+  await holds(section('已生效扩展'), 'xdebug');
+  await drawer().getByRole('textbox', { name: '禁用的扩展' }).fill('xdebug');
+  await page.keyboard.press('Enter');
+  await runTask(button(drawer(), '保存并生效'));
+  await section('已生效扩展').getByText('xdebug').waitFor({ state: 'detached' });
+
+  await openTab('站点');
+  await holds(drawer(), '配置已生效');
+  await drawer().getByRole('textbox', { name: '运行目录' }).fill(' public ');
+  await drawer().getByText('开启', { exact: true }).click();
+  await runTask(button(drawer(), '保存并生效'));
+  await holds(section('当前运行状态'), '/var/www/html/public');
+  await holds(drawer(), '配置已生效');
+
+  await openTab('概览');
+  await button(drawer(), '刷新').click();
+  await holds(section('PHP 配置'), 'Asia/Tokyo');
+  await holds(section('PHP 配置'), '开启');
+  await holds(section('已加载扩展'), 'redis');
+  await closeDrawer();
+
+  await publish(name, 'PHP.example.com');
+  expect(lastBody('/caddy/sites')).toEqual({
+    domains: '["php.example.com"]',
+    backend: { scheme: 'http', host: '127.0.0.1', port: expect.any(Number) },
+  });
+  await page.evaluate(() => void (location.hash = '/website/site'));
+  await app.shows('php.example.com');
+});
+
+test('a refused PHP setting stays in its field, and a busy agent saves it without applying it', async () => {
+  run(first, 'php', 'blog');
+  await openDrawer('php', 'blog', '站点');
+  const root = drawer().getByRole('textbox', { name: '运行目录' });
+  await root.fill('../etc');
+  await button(drawer(), '保存配置').click();
+  await app.shows('运行目录不合法');
+  expect(await root.inputValue()).toBe('../etc');
+
+  const other = first.tasks.start('php-ext-install', { milliseconds: 600_000 });
+  await root.fill('web');
+  await button(drawer(), '保存并生效').click();
+  await agree();
+  await holds(page.locator('.el-message--warning'), '另一个 PHP 任务正在执行');
+  first.tasks.remove(other);
+  await root.fill('dropped');
+  await button(drawer(), '重置').click();
+  await expect.poll(() => root.inputValue()).toBe('web');
+  await holds(drawer(), '有未生效的更改');
 });
 
 test('containers of the same name on two nodes are never mixed up, and each opening reads afresh', async () => {

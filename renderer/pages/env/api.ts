@@ -46,7 +46,7 @@ export async function request<Data>(env: Environment, method: string, subpath: s
 /** A success without data fails too: an empty form in its place could be saved over the real settings. */
 export async function readRecord<Data>(env: Environment, subpath: string, options: Options): Promise<Data> {
   const record = await request<Data>(env, 'GET', subpath, options);
-  if (!record) throw new Error(options.failed);
+  if (!record) throw new Error(typeof options.refused === 'string' ? options.refused : options.failed);
   return record;
 }
 

@@ -11,6 +11,10 @@ import JavaConfigTab from './java/JavaConfigTab.vue';
 import JavaOverviewTab from './java/JavaOverviewTab.vue';
 import { KEEP_ALIVE_COMMAND } from './modes';
 import OverviewTab from './overview/OverviewTab.vue';
+import PhpExtensionsTab from './php/PhpExtensionsTab.vue';
+import PhpOverviewTab from './php/PhpOverviewTab.vue';
+import PhpPerformanceTab from './php/PhpPerformanceTab.vue';
+import PhpSiteTab from './php/PhpSiteTab.vue';
 import GoProjectTab from './project/GoProjectTab.vue';
 import PackageProjectTab from './project/PackageProjectTab.vue';
 import PythonProjectTab from './project/PythonProjectTab.vue';
@@ -58,7 +62,12 @@ export const ENV_KINDS: EnvKind[] = [
     appId: 'php',
     folder: '/var/www/html',
     ignoresTasks: true,
-    tabs: [],
+    tabs: [
+      overview(PhpOverviewTab),
+      { name: 'performance', label: '性能', component: PhpPerformanceTab },
+      { name: 'extensions', label: '扩展', component: PhpExtensionsTab },
+      { name: 'site', label: '站点', component: PhpSiteTab },
+    ],
   },
   {
     id: 'nodejs',

@@ -13,6 +13,9 @@ export interface EnvTaskOptions<Args extends unknown[]> extends Pick<
   withoutTask?: { success?: string; reload?: () => unknown };
 }
 
+/** Thrown by `start` when the agent is at another task: a warning for the operator, not an error. */
+export class AgentBusyError extends Error {}
+
 /** Asks, sends the request and hands the task that it started to the monitor. `start` returns the task's id. */
 export function useEnvTask<Args extends [Environment, ...unknown[]]>(
   start: (...args: Args) => Promise<string | undefined>,
@@ -27,5 +30,15 @@ export function useEnvTask<Args extends [Environment, ...unknown[]]>(
     if (withoutTask.success) toast.success(withoutTask.success);
     await withoutTask.reload?.();
   }
-  return useAction(startAndFollow, { failed: '操作失败', confirm, key });
+
+  function warnIfBusy(failure: unknown): void {
+    if (!(failure instanceof AgentBusyError)) throw failure;
+    toast.warning(failure.message);
+  }
+
+  return useAction((...args: Args) => startAndFollow(...args).catch(warnIfBusy), {
+    failed: '操作失败',
+    confirm,
+    key,
+  });
 }
