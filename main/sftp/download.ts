@@ -3,7 +3,7 @@ import type { Stats } from 'ssh2';
 import { resolveSavePath } from '../core/save-path';
 import { joinRemotePath, lastSegment } from '../storage/names';
 import { megabytes, pipeToFile, type Transfer } from '../task/transfer';
-import { checkDownloadCount, keepsPlace, saveTree, type Tree, type TreeFile } from '../task/tree';
+import { checkDownloadCount, keepsPlace, saveTree, type ScannedTree } from '../task/tree';
 import { isRefusal, withoutDots } from './channel';
 import { withSftp, type Sftp } from './connection';
 import { readRemoteFile } from './pieces';
@@ -40,7 +40,7 @@ async function regularFileOf(sftp: Sftp, path: string, attrs: Stats): Promise<St
 }
 
 async function scanRemoteDir(sftp: Sftp, root: string, { addLog }: Transfer) {
-  const tree: Required<Tree<TreeFile & { path: string }>> = {
+  const tree: ScannedTree = {
     name: lastSegment(root),
     files: [],
     folders: [],

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
-import { scanDir, withLocalFile } from '../storage/local-files';
+import { withLocalFile } from '../storage/local-files';
 import { joinRemotePath } from '../storage/names';
+import { scanDir } from '../storage/scan';
 import { logUploadStart } from '../storage/tasks';
 import { reportBytes, type Transfer } from '../task/transfer';
 import { logTree, moveFiles } from '../task/tree';

@@ -20,6 +20,9 @@ export interface Tree<File extends TreeFile = TreeFile> {
   folders?: string[];
 }
 
+/** A tree of a file system, which has folders of its own and a full path for each file. */
+export type ScannedTree = Required<Tree<TreeFile & { path: string }>>;
+
 export function checkDownloadCount(count: number): void {
   if (count > MAX_DOWNLOAD_FILES) throw new Error(`文件数量超过上限 ${MAX_DOWNLOAD_FILES}，请缩小下载范围`);
 }
