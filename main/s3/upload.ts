@@ -1,8 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { Readable } from 'node:stream';
-import { readExactly } from '../core/read-file';
-import { HTTP_PIECE, withLocalFile, type LocalFile } from '../storage/local-files';
+import { bodyOf, withLocalFile, type LocalFile } from '../storage/local-files';
 import { getMimeType } from '../storage/names';
 import { scanDir } from '../storage/scan';
 import { logUploadStart } from '../storage/tasks';
@@ -17,7 +15,7 @@ const HIGHEST_ESTIMATE = 97;
 
 async function putFile({ client, Bucket }: Bucket, Key: string, file: LocalFile, signal: AbortSignal) {
   signal.throwIfAborted();
-  const Body = Readable.from(readExactly(file.handle, HTTP_PIECE, file.size), { objectMode: false });
+  const Body = bodyOf(file);
   // The client does not watch the body: it would wait for the missing bytes for ever.
   const request = new AbortController();
   const stop = () => request.abort();

@@ -1,10 +1,12 @@
 import { open, stat, type FileHandle } from 'node:fs/promises';
+import { Readable } from 'node:stream';
 import { handle, handleFrom, logged } from '../core/ipc';
+import { readExactly } from '../core/read-file';
 import { showOpenDialog } from '../window/open-dialog';
 import { validateLocalPath } from './checks';
 
 /** With smaller reads an HTTP upload reaches a third of its speed. */
-export const HTTP_PIECE = 1024 * 1024;
+const HTTP_PIECE = 1024 * 1024;
 
 /** The requests with which a store's page picks what to upload; `label` names the store in the log. */
 export function registerLocalFileIpc(family: 's3' | 'sftp' | 'webdav', label: string): void {
@@ -34,3 +36,7 @@ export async function withLocalFile<Result>(path: string, use: (file: LocalFile)
     await handle.close();
   }
 }
+
+/** The file as the body of a request, read ahead while the connection sends. */
+export const bodyOf = ({ handle, size }: LocalFile) =>
+  Readable.from(readExactly(handle, HTTP_PIECE, size), { objectMode: false, highWaterMark: 4 * HTTP_PIECE });

@@ -9,7 +9,7 @@ import { releaseSavePath, resolveSavePath } from '../core/save-path';
 /** Leaves room for the last event in ten a second. */
 const EVENT_INTERVAL_MS = 120;
 /** Large enough that the network goes on while the disk writes. */
-const WRITE_BUFFER = 1024 * 1024;
+const WRITE_BUFFER = 8 * 1024 * 1024;
 
 export const megabytes = (bytes: number) => (bytes / 1024 / 1024).toFixed(2);
 

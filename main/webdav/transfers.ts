@@ -1,10 +1,8 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { FileStat } from 'webdav';
-import { readExactly } from '../core/read-file';
-import { HTTP_PIECE, withLocalFile, type LocalFile } from '../storage/local-files';
+import { bodyOf, withLocalFile, type LocalFile } from '../storage/local-files';
 import { joinRemotePath, lastSegment } from '../storage/names';
 import { logUploadStart } from '../storage/tasks';
 import { loginHeaders, type WebdavConfig } from '../storage/webdav-client';
@@ -12,14 +10,15 @@ import { reportBytes, saveDownload, type Transfer } from '../task/transfer';
 import { openLongRequest, plainStreamRequest, replyTo } from '../transport/outside';
 import { attempt, checkStatus, clientFor, MULTI_STATUS, readConfig, urlOf } from './server';
 
-async function put(config: WebdavConfig, path: string, { handle, size }: LocalFile, transfer: Transfer) {
+async function put(config: WebdavConfig, path: string, file: LocalFile, transfer: Transfer) {
   const { signal, onProgress } = transfer;
+  const { size } = file;
   const request = openLongRequest(urlOf(config, path), {
     method: 'PUT',
     headers: { ...loginHeaders(config), 'Content-Type': 'application/octet-stream', 'Content-Length': size },
     signal,
   });
-  const body = Readable.from(readExactly(handle, HTTP_PIECE, size), { objectMode: false });
+  const body = bodyOf(file);
   let sent = 0;
   body.on('data', (piece: Buffer) => reportBytes(onProgress, '上传', (sent += piece.length), size));
   // A refusal comes while the body is still on its way.
