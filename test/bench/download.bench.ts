@@ -18,11 +18,10 @@ export async function run() {
   truncateSync(join(root, 'large.bin'), GIGABYTE);
   // How fast the node's disk reads is not the console's matter.
   await finished(createReadStream(join(root, 'large.bin')).resume());
-  for (let index = 0; index < FILES; index++) {
-    const folder = join(root, 'many', String(index % 100));
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, `${index}.txt`), `第 ${index} 个文件`);
-  }
+  // All in one folder: sub-folders would count towards the limit, which the files alone reach.
+  mkdirSync(join(root, 'many'));
+  for (let index = 0; index < FILES; index++)
+    writeFileSync(join(root, 'many', `${index}.txt`), `第 ${index} 个文件`);
   const events = await app.page.evaluateHandle(() => {
     const count = { events: 0 };
     api.taskOnProgress(() => void count.events++);
