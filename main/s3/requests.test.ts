@@ -224,6 +224,28 @@ test('an upload fails when it is refused or its file shrinks', async () => {
   expect(await upload(shrinking)).toMatchObject({ status: 'failed', message: '文件在上传期间变短了' });
 });
 
+test('an upload estimates its progress until the storage answers', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const credentialId = await scripted(async (request, reply) => {
+    await text(request);
+    vi.advanceTimersByTime(5000);
+    reply.end();
+  });
+  const localPath = join(folderWith({ file: Buffer.alloc(4 * MEGABYTE) }), 'file');
+  const { log } = await completeTask('s3:upload', { credentialId, items: [{ localPath }] });
+  expect(log).toContain('正在上传: file  预计还需 3s');
+  expect(log).toContain('正在上传: file  上传完成 · 0.8 MB/s · 耗时 5.0s');
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('a page learns the size of a local file', async () => {
+  const folder = folderWith({ file: 'abc' });
+  expect(await request('s3:stat-file', join(folder, 'file'))).toEqual({ size: 3 });
+  await expect(request('s3:stat-file', join(folder, 'never'))).rejects.toThrow('ENOENT');
+  expect(logError).toHaveBeenCalledWith('S3 文件信息', expect.stringContaining('ENOENT'));
+});
+
 test('an edited credential counts at once, while its client is otherwise kept', async () => {
   const { relay, credentialId } = await throughRelay();
   await request('s3:list', { credentialId });

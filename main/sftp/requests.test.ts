@@ -220,6 +220,18 @@ test('a host that does not answer is given up', async () => {
   await expect(listing).rejects.toThrow(/^SSH 连接超时$/);
 });
 
+test('a page does not wait for ever for a file that gives nothing', async () => {
+  const remotePath = join(folderWith(), 'pipe.txt');
+  execFileSync('mkfifo', [remotePath]);
+  fakeTimers('setTimeout', 'clearTimeout');
+  const preview = request('sftp:preview', { credentialId, remotePath });
+  // Opens when the server has opened the other end.
+  const writer = await open(remotePath, 'w');
+  onTestFinished(() => writer.close());
+  vi.advanceTimersByTime(60_000);
+  await expect(preview).rejects.toThrow('对方 60 秒没有响应');
+});
+
 test('a host with another key, or without SFTP, is refused', async () => {
   const first = await startSshd({ settings: ['MaxSessions 0'] });
   const list = (credentialId: number) => request('sftp:list', { credentialId, path: '/' });
