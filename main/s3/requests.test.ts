@@ -211,12 +211,13 @@ test('a download that breaks or is cancelled leaves no file and no connection', 
 });
 
 test('an upload fails when it is refused or its file shrinks', async () => {
-  const localPath = join(folderWith({ file: Buffer.alloc(64 * MEGABYTE) }), 'file');
+  const localPath = join(folderWith({ file: 'x' }), 'file');
   const upload = (credentialId: number) => runTask('s3:upload', { credentialId, items: [{ localPath }] });
   expect(await upload(addCredential('s3', { ...server.config, accessKeyId: 'wrong' }))).toMatchObject({
     status: 'failed',
     message: expect.stringContaining('Access Key Id'),
   });
+  truncateSync(localPath, 64 * MEGABYTE);
   const shrinking = await scripted((request) => {
     truncateSync(localPath);
     request.resume();

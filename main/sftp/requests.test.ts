@@ -220,14 +220,13 @@ test('a host that does not answer is given up', async () => {
   await expect(listing).rejects.toThrow(/^SSH 连接超时$/);
 });
 
-test('a page does not wait for ever for a file that gives nothing', async () => {
-  const remotePath = join(folderWith(), 'pipe.txt');
-  execFileSync('mkfifo', [remotePath]);
+test('a page does not wait for ever for a reply', async () => {
+  const remotePath = join(folderWith({ 'a.txt': Buffer.alloc(MEGABYTE) }), 'a.txt');
+  const { relay, credentialId } = await throughRelay();
   fakeTimers('setTimeout', 'clearTimeout');
+  const silent = relay.failAfter(MEGABYTE / 2, 'silence');
   const preview = request('sftp:preview', { credentialId, remotePath });
-  // Opens when the server has opened the other end.
-  const writer = await open(remotePath, 'w');
-  onTestFinished(() => writer.close());
+  await silent;
   vi.advanceTimersByTime(60_000);
   await expect(preview).rejects.toThrow('对方 60 秒没有响应');
 });

@@ -129,6 +129,7 @@ export interface NewTransfer extends Pick<NewTask, 'name' | 'type' | 'data' | 'l
 
 const SYSTEM_ERRORS: Record<string, string> = {
   ECONNRESET: '连接中断',
+  EPIPE: '连接中断',
   ENAMETOOLONG: '文件名过长',
   ENOSPC: '本机磁盘空间不足',
   EACCES: '没有访问本机文件的权限',
