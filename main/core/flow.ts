@@ -49,6 +49,8 @@ export function openFlow<C extends EventName>(page: WebContents, channel: C, sou
       count(size);
     },
     /** Whatever is sent to the page afterwards comes after all of this. */
+    flush: send,
+    /** Flushes for the last time. */
     end(): void {
       send();
       ipcMain.off(taken, hear);

@@ -37,6 +37,8 @@ export function dialAgentWs(nodeId: number, subpath: string) {
       if (waiting) waiting.push(bytes);
       else connection.send(bytes);
     },
+    pause: connection.pause,
+    resume: connection.resume,
     /** No event follows. */
     destroy(): void {
       waiting = null;

@@ -53,6 +53,8 @@ export function createShellWindow(options: ShellWindowOptions, route = ''): Brow
   });
   watchMaximize(window);
   window.once('ready-to-show', () => window.show());
+  // The one page of all windows would put its own title there.
+  if (options.title) window.on('page-title-updated', (event) => event.preventDefault());
 
   const page = window.webContents;
   page.setWindowOpenHandler(({ url }) => {
