@@ -14,6 +14,7 @@ import { s3 } from './s3';
 import { safe } from './safe';
 import { serviceCred } from './service-credential';
 import { sftp } from './sftp';
+import { spice } from './spice';
 import { sync } from './sync';
 import { task } from './task';
 import { transport, upload } from './transport';
@@ -47,7 +48,7 @@ export const channels = {
   ...download,
   ...window,
   ...browser,
-  ...later.spice,
+  ...spice,
   ...safe,
   ...ai,
   ...webSearch,

@@ -1,5 +1,4 @@
 import { laterEvents, laterMessages, laterRequests } from './declare';
-import { spice } from './spice';
 
 /** Families that are still to come. Each moves to a file of its own, with its types, when its handlers stand. */
 export const later = {
@@ -34,7 +33,6 @@ export const later = {
     'edgeonePages:selectFolder',
     'edgeonePages:selectFile',
   ),
-  spice,
   relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
   panel: laterRequests('panel:test', 'panel:open', 'panel:types'),
 };

@@ -92,6 +92,8 @@ export type SpiceInputMessage =
   | { t: 'abs'; x: number; y: number }
   | { t: 'button'; button: number; down: boolean }
   | { t: 'wheel'; dir: 'up' | 'down' }
+  /** Of every key and button that is down. */
+  | { t: 'release' }
   | { t: 'type'; text: string };
 
 /** The graphical console. Every channel but the first belongs to the console's own window. */

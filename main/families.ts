@@ -15,6 +15,7 @@ import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
 import { registerSftpIpc } from './sftp/requests';
 import { registerCertificateIpc } from './site-certificate/requests';
+import { registerSpiceIpc } from './spice/requests';
 import { registerSshIpc } from './ssh/requests';
 import { registerSyncIpc } from './sync/requests';
 import { registerTaskIpc } from './task/requests';
@@ -54,7 +55,7 @@ const families = [
   registerVersionIpc,
   notYet(later.panel),
   registerBackgroundIpc,
-  notYet(later.spice),
+  registerSpiceIpc,
   registerSyncIpc,
 ];
 

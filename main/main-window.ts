@@ -2,6 +2,7 @@ import type { BrowserWindow } from 'electron';
 import { closeBrowserWindow, openExternalUrl } from './browser/window';
 import { tell } from './core/ipc';
 import { createShellWindow } from './window/shell-window';
+import { closeSpiceConsole } from './spice/console';
 import { closeSshTerminalWindow } from './ssh/terminal-window';
 import { registerTextContextMenu } from './window/text-menu';
 
@@ -22,6 +23,7 @@ export function createWindow(): void {
     mainWindowRef = null;
     closeBrowserWindow();
     closeSshTerminalWindow();
+    closeSpiceConsole();
   });
   registerTextContextMenu(window.webContents, {
     onAskAi: (text) => tell(window.webContents, 'ask-ai', text),
