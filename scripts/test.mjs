@@ -16,6 +16,9 @@ const PEERS = [
   'curl',
   'zip',
   'unzip',
+  'qemu-system-x86',
+  'xvfb',
+  'xdotool',
 ];
 
 installPackages();

@@ -1,12 +1,5 @@
-import {
-  SEGMENT_FLAG,
-  type Color,
-  type Drawing,
-  type Glyph,
-  type OpNamed,
-  type PathSegment,
-  type Rectangle,
-} from '@bridge/spice';
+import type { Color, Drawing, Glyph, OpNamed, Rectangle } from '@bridge/spice';
+import { pixelsOf } from './path';
 import { resize, type Surface } from './surfaces';
 
 const BYTES_PER_PIXEL = 4;
@@ -131,25 +124,10 @@ export function drawText(
   }
 }
 
-function addSegment(path: Path2D, { flags, pts }: PathSegment): void {
-  let next = 0;
-  const pointsLeft = () => (pts.length - next) >> 1;
-  const point = () => [pts[next++]!, pts[next++]!] as const;
-  if (flags & SEGMENT_FLAG.BEGIN && pointsLeft()) path.moveTo(...point());
-  if (flags & SEGMENT_FLAG.BEZIER)
-    while (pointsLeft() >= 3) path.bezierCurveTo(...point(), ...point(), ...point());
-  while (pointsLeft()) path.lineTo(...point());
-  if (flags & SEGMENT_FLAG.CLOSE) path.closePath();
-}
-
 export function stroke(surface: Surface, { segs, color, clip }: OpNamed<'stroke'>): void {
-  const path = new Path2D();
-  for (const segment of segs) addSegment(path, segment);
-  clipped(surface, clip, rectangleAt(0, 0, surface.canvas.width, surface.canvas.height), () => {
-    // The machine's whole coordinates are the middles of pixels, a canvas's their corners.
-    surface.translate(0.5, 0.5);
-    surface.lineCap = 'square';
-    surface.strokeStyle = cssColor(color);
-    surface.stroke(path);
+  const { width, height } = surface.canvas;
+  clipped(surface, clip, rectangleAt(0, 0, width, height), () => {
+    surface.fillStyle = cssColor(color);
+    for (const [x, y] of pixelsOf(segs, Math.max(width, height))) surface.fillRect(x, y, 1, 1);
   });
 }

@@ -19,7 +19,10 @@ export function fit(screen: Size, area: Size): Size {
 /** The only copy of the machine's screen, kept up by drawing operations. */
 export function createPicture(screen: HTMLCanvasElement, cursorCanvas: HTMLCanvasElement) {
   const { surfaceCtx, ensureSurface, removeSurface, removeOffscreenSurfaces } = createSurfaces(screen);
-  const { setCursor, drawCursorAt, hideCursor, forgetCursor } = createCursorLayer(cursorCanvas, screen);
+  const { setCursor, drawCursorAt, redrawCursor, hideCursor, forgetCursor } = createCursorLayer(
+    cursorCanvas,
+    screen,
+  );
 
   function draw(op: Extract<SpiceDrawOp, Drawing>, bytes?: Uint8Array): void {
     const surface = surfaceCtx(op.s);
@@ -46,7 +49,8 @@ export function createPicture(screen: HTMLCanvasElement, cursorCanvas: HTMLCanva
     if ('s' in op) return draw(op, bytes);
     switch (op.op) {
       case 'mode':
-        return ensureSurface(SCREEN_SURFACE, op.w, op.h);
+        ensureSurface(SCREEN_SURFACE, op.w, op.h);
+        return redrawCursor();
       case 'surface':
         return ensureSurface(op.id, op.w, op.h);
       case 'surface_destroy':

@@ -1,0 +1,122 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { lzDecode } from '../../main/spice/images/lz';
+import { pack, u32, u8 } from '../../main/spice/writer';
+import { openApp, type App } from '../app';
+import { openConsole, type ConsoleWindow } from '../console-window';
+import { fleetOf } from '../peers/fleet/in-application';
+import type { FleetPeer } from '../peers/fleet/peer';
+import { joinToScreen, SCREEN_PATH } from '../peers/fleet/screens';
+import { startMachine } from '../peers/qemu/machine';
+import type { Transport } from '../peers/qemu/process';
+import { driveVga, noise, pixelsOf } from '../peers/qemu/vga';
+import { measure } from './in-console';
+import { median } from './median';
+
+export const name = '图形控制台';
+
+const [WIDTH, HEIGHT] = [1920, 1080];
+const ROUNDS = 5;
+const FLOOD = { SECONDS: 30, CHANGES_PER_SECOND: 20 };
+
+const ms = (time: number) => `${Math.round(time)} ms`;
+
+/** Noise as LZ has it: nothing but literals, 32 pixels to a control byte. */
+function decodingTime(): number {
+  const header = [1, 8, WIDTH, HEIGHT, 4 * WIDTH, 1].map((word) => u32(word).reverse());
+  const literals = pack(u8(31), pixelsOf(24, 1, noise));
+  const stream = Buffer.alloc((literals.length * WIDTH * HEIGHT) / 32, literals);
+  const image = pack(u32(0), Buffer.from('  ZL'), ...header, stream);
+  const began = performance.now();
+  lzDecode(image);
+  return performance.now() - began;
+}
+
+/** From a new session's start until its first picture has been drawn. */
+const firstPictureTime = ({ page }: ConsoleWindow) =>
+  page.evaluate(async () => {
+    const began = performance.now();
+    await api.spiceCtl('reconnect');
+    await new Promise<void>((resolve) => {
+      const stop = api.spiceOnOp(({ op }) => void (op === 'blit' && (stop(), resolve())));
+    });
+    return performance.now() - began;
+  });
+
+async function firstPictures(app: App, node: FleetPeer) {
+  const machine = await startMachine({ transport: 'tcp' });
+  const vga = await driveVga(machine);
+  await vga.setMode(WIDTH, HEIGHT);
+  await vga.paint(noise);
+  let frameSize = 1024;
+  node.talk(SCREEN_PATH, (socket) => joinToScreen(socket, machine.address, frameSize));
+  const window = await openConsole(app, 1, 'noise');
+  while (await window.differenceFrom(machine));
+
+  const times: Record<number, number[]> = { 1: [], 64: [] };
+  for (let round = 0; round < ROUNDS; round++)
+    for (const kilobytes of [1, 64]) {
+      frameSize = kilobytes * 1024;
+      times[kilobytes]!.push(await firstPictureTime(window));
+    }
+  await machine.stop();
+  const [small, large] = [median(times[1]!), median(times[64]!)];
+  return `${ms(small)} / ${ms(large)} = ${(small / large).toFixed(2)}`;
+}
+
+async function flood(app: App, node: FleetPeer, transport: Transport) {
+  const machine = await startMachine({ transport });
+  const vga = await driveVga(machine);
+  await vga.setMode(800, 600);
+  node.talk(SCREEN_PATH, (socket) => joinToScreen(socket, machine.address));
+  const window = await openConsole(app, 1, transport);
+  while (await window.differenceFrom(machine));
+  await window.screen.click();
+
+  async function keyTime(): Promise<number> {
+    machine.inputs.length = 0;
+    const began = performance.now();
+    const pressed = window.page.keyboard.press('a');
+    while (!machine.inputs.includes('+a')) await pause(1);
+    const time = performance.now() - began;
+    await pressed;
+    return time;
+  }
+  const keys: Promise<number>[] = [];
+  async function change(seconds: number): Promise<void> {
+    for (let count = 0; count < seconds * FLOOD.CHANGES_PER_SECOND; count++) {
+      if (count % FLOOD.CHANGES_PER_SECOND === 0) keys.push(keyTime());
+      await Promise.all([vga.flood(count % 200), pause(1000 / FLOOD.CHANGES_PER_SECOND)]);
+    }
+  }
+  // Until the garbage collector has found its pace, any work makes a process grow.
+  await change(5);
+  const { grown } = await measure(app, () => change(FLOOD.SECONDS));
+
+  const ended = performance.now();
+  await vga.flood(0xff);
+  while (await window.differenceFrom(machine));
+  const lastPicture = performance.now() - ended;
+  const keyTimes = await Promise.all(keys);
+  await machine.stop();
+  return {
+    [`800 × 600 每秒全屏变化 20 次（${transport}）：按键到达（100 ms 以内）`]: `中位数 ${ms(median(keyTimes))}，最慢 ${ms(Math.max(...keyTimes))}`,
+    [`  主进程内存最多增长（${transport}）`]: `${Math.round(grown)} MB`,
+    [`  最后一幅画面，含比对（${transport}，1 s 以内）`]: ms(lastPicture),
+  };
+}
+
+export async function run() {
+  const decoding = decodingTime();
+  const app = await openApp();
+  const fleet = fleetOf(app.page);
+  const node = await fleet.startNode(1);
+  const figures = {
+    '1920 × 1080 噪声的 LZ 解码（100 ms 以内）': ms(decoding),
+    '其首幅画面，1 KB 帧 / 64 KB 帧（2 倍以内）': await firstPictures(app, node),
+    ...(await flood(app, node, 'unix')),
+    ...(await flood(app, node, 'tcp')),
+  };
+  await fleet.stop();
+  await app.close();
+  return figures;
+}
