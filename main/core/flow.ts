@@ -16,14 +16,14 @@ let flowCount = 0;
  * Events that a source may write faster than a page can show them, such as a terminal's output. The source pauses until
  * the page's listeners are done, for which they may return a promise.
  */
-export function openFlow<C extends EventName>(page: WebContents, channel: C, source: Source) {
+export function openFlow<C extends EventName>(page: WebContents, channel: C, source: Source, mostUnderWay = MOST_UNDER_WAY) {
   const taken = `flow:${++flowCount}`;
   let underWay = 0;
   let paused = false;
 
   function count(size: number): void {
     underWay += size;
-    const full = paused ? underWay > MOST_UNDER_WAY / 2 : underWay > MOST_UNDER_WAY;
+    const full = paused ? underWay > mostUnderWay / 2 : underWay > mostUnderWay;
     if (full === paused) return;
     paused = full;
     if (paused) source.pause();
