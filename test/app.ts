@@ -31,7 +31,7 @@ export async function openApp(options: OpenAppOptions = {}) {
   writeFileSync(join(profile, 'user-dirs.dirs'), `XDG_DOWNLOAD_DIR="${join(profile, 'downloads')}"\n`);
   writeFileSync(settingsFile, JSON.stringify(options.settings ?? {}));
 
-  const { child, exited, browser } = await launch(
+  const { child, exited, browser, endpoint } = await launch(
     process.execPath,
     [
       '--import',
@@ -78,6 +78,8 @@ export async function openApp(options: OpenAppOptions = {}) {
     data,
     child,
     exited,
+    /** The address of DevTools. */
+    endpoint,
     /** The next file dialogs choose these paths; an empty text cancels, tabs separate several. */
     answerDialogs: (...answers: string[]) =>
       appendFileSync(dialogAnswers, answers.map((line) => `${line}\n`).join('')),

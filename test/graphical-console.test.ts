@@ -7,7 +7,7 @@ import { openConsole } from './console-window';
 import { movesWindow } from './drag-regions';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
-import { joinToScreen, SCREEN_PATH } from './peers/fleet/screens';
+import { joinToScreen, SCREEN_PATH } from './peers/fleet/virt/screens';
 import { startMachine, type MachineOptions } from './peers/qemu/machine';
 import { driveQxl, type Bitmap, type PointerShape } from './peers/qemu/qxl';
 import { driveVga, gradient, noise, pixelsOf } from './peers/qemu/vga';

@@ -34,5 +34,5 @@ export async function launch(command, args, env = {}) {
   });
   // Otherwise a file that a test chooses is sent as bytes and has no path.
   const browser = await chromium.connectOverCDP(endpoint, { isLocal: true });
-  return { child, exited, browser };
+  return { child, exited, browser, endpoint };
 }

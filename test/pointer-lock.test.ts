@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
 import { openConsole } from './console-window';
 import { fleetOf } from './peers/fleet/in-application';
-import { joinToScreen, SCREEN_PATH } from './peers/fleet/screens';
+import { joinToScreen, SCREEN_PATH } from './peers/fleet/virt/screens';
 import { startMachine } from './peers/qemu/machine';
 import { driveVga } from './peers/qemu/vga';
 

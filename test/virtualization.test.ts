@@ -231,7 +231,13 @@ test('discs go in and out, and the display follows the state of the machine', as
 
   await openTab('显示器');
   await expect.poll(() => app.button('打开图形控制台').isEnabled()).toBe(true);
+  await app.button('打开图形控制台').click();
+  const screen = await app.window(/spice-console/);
+  await screen.getByText('图形控制台 · win').waitFor();
+  await screen.getByLabel('虚拟机画面').waitFor();
   first.virt.get('win').status = 'Stopped';
+  await screen.getByRole('status').getByText('虚拟机已停止').waitFor();
+  await screen.close();
   await openTab('概览');
   await button(drawer(), '刷新').click();
   await openTab('显示器');

@@ -16,7 +16,12 @@ let flowCount = 0;
  * Events that a source may write faster than a page can show them, such as a terminal's output. The source pauses until
  * the page's listeners are done, for which they may return a promise.
  */
-export function openFlow<C extends EventName>(page: WebContents, channel: C, source: Source, mostUnderWay = MOST_UNDER_WAY) {
+export function openFlow<C extends EventName>(
+  page: WebContents,
+  channel: C,
+  source: Source,
+  mostUnderWay = MOST_UNDER_WAY,
+) {
   const taken = `flow:${++flowCount}`;
   let underWay = 0;
   let paused = false;

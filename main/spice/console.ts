@@ -9,7 +9,9 @@ import type { SpiceSession } from './session';
 import { attachMetaKeyForward, createConsoleWindow } from './window';
 
 /** What an operation counts for in the flow to the window, beside its bytes. */
-const OP_SIZE = 256;
+const OP_SIZE = 1024;
+/** About a small screen. With less, a picture arrives strip by strip, each waiting for the window's answer. */
+const MOST_UNDER_WAY = 2 * 1024 * 1024;
 
 let consoleWindow: BrowserWindow | null = null;
 let rendererReady = false;
@@ -48,7 +50,7 @@ async function startSession(page: WebContents, target: SpiceSessionTarget): Prom
       tell(page, 'spice:status', { state, message, target });
     },
   });
-  const operations = openFlow(page, 'spice:op', session);
+  const operations = openFlow(page, 'spice:op', session, MOST_UNDER_WAY);
   activeSession = session;
   session.start();
   logger.info('图形控制台', `会话启动: ${target.instanceName}（节点 ${target.nodeId}）`);

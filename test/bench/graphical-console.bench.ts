@@ -2,15 +2,16 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { lzDecode } from '../../main/spice/images/lz';
 import { pack, u32, u8 } from '../../main/spice/writer';
 import { openApp, type App } from '../app';
-import { openConsole, type ConsoleWindow } from '../console-window';
+import { openConsole } from '../console-window';
 import { fleetOf } from '../peers/fleet/in-application';
 import type { FleetPeer } from '../peers/fleet/peer';
-import { joinToScreen, SCREEN_PATH } from '../peers/fleet/screens';
-import { startMachine } from '../peers/qemu/machine';
+import { joinToScreen, SCREEN_PATH } from '../peers/fleet/virt/screens';
+import { startMachine, type Machine } from '../peers/qemu/machine';
 import type { Transport } from '../peers/qemu/process';
 import { driveVga, noise, pixelsOf } from '../peers/qemu/vga';
 import { measure } from './in-console';
 import { median } from './median';
+import { stopObserving, type UnobservedWindow } from './unobserved';
 
 export const name = '图形控制台';
 
@@ -31,9 +32,9 @@ function decodingTime(): number {
   return performance.now() - began;
 }
 
-/** From a new session's start until its first picture has been drawn. */
-const firstPictureTime = ({ page }: ConsoleWindow) =>
-  page.evaluate(async () => {
+/** From a new session's start until its first picture, which is one operation, has been drawn. */
+const firstPictureTime = (window: UnobservedWindow) =>
+  window.evaluate(async () => {
     const began = performance.now();
     await api.spiceCtl('reconnect');
     await new Promise<void>((resolve) => {
@@ -42,20 +43,25 @@ const firstPictureTime = ({ page }: ConsoleWindow) =>
     return performance.now() - began;
   });
 
-async function firstPictures(app: App, node: FleetPeer) {
+const isWhite = (window: UnobservedWindow) =>
+  window.evaluate(() => {
+    const copy = new OffscreenCanvas(800, 600).getContext('2d')!;
+    copy.drawImage(document.querySelector('canvas')!, 0, 0);
+    return new Int32Array(copy.getImageData(0, 0, 800, 600).data.buffer).every((pixel) => pixel === -1);
+  });
+
+async function firstPictures(window: UnobservedWindow, node: FleetPeer) {
   const machine = await startMachine({ transport: 'tcp' });
   const vga = await driveVga(machine);
   await vga.setMode(WIDTH, HEIGHT);
   await vga.paint(noise);
-  let frameSize = 1024;
-  node.talk(SCREEN_PATH, (socket) => joinToScreen(socket, machine.address, frameSize));
-  const window = await openConsole(app, 1, 'noise');
-  while (await window.differenceFrom(machine));
+  // Makes the server look at the screen.
+  await machine.screendump();
 
   const times: Record<number, number[]> = { 1: [], 64: [] };
   for (let round = 0; round < ROUNDS; round++)
     for (const kilobytes of [1, 64]) {
-      frameSize = kilobytes * 1024;
+      node.talk(SCREEN_PATH, (socket) => joinToScreen(socket, machine.address, kilobytes * 1024));
       times[kilobytes]!.push(await firstPictureTime(window));
     }
   await machine.stop();
@@ -63,28 +69,29 @@ async function firstPictures(app: App, node: FleetPeer) {
   return `${ms(small)} / ${ms(large)} = ${(small / large).toFixed(2)}`;
 }
 
-async function flood(app: App, node: FleetPeer, transport: Transport) {
+async function keyTime(window: UnobservedWindow, machine: Machine): Promise<number> {
+  machine.inputs.length = 0;
+  const began = performance.now();
+  const pressed = window.send('Input.dispatchKeyEvent', { type: 'keyDown', code: 'KeyA' });
+  while (!machine.inputs.includes('+a')) await pause(1);
+  const time = performance.now() - began;
+  await pressed;
+  await window.send('Input.dispatchKeyEvent', { type: 'keyUp', code: 'KeyA' });
+  return time;
+}
+
+async function flood(app: App, window: UnobservedWindow, node: FleetPeer, transport: Transport) {
   const machine = await startMachine({ transport });
   const vga = await driveVga(machine);
   await vga.setMode(800, 600);
   node.talk(SCREEN_PATH, (socket) => joinToScreen(socket, machine.address));
-  const window = await openConsole(app, 1, transport);
-  while (await window.differenceFrom(machine));
-  await window.screen.click();
+  await firstPictureTime(window);
+  await window.evaluate(() => document.querySelector('canvas')!.click());
 
-  async function keyTime(): Promise<number> {
-    machine.inputs.length = 0;
-    const began = performance.now();
-    const pressed = window.page.keyboard.press('a');
-    while (!machine.inputs.includes('+a')) await pause(1);
-    const time = performance.now() - began;
-    await pressed;
-    return time;
-  }
   const keys: Promise<number>[] = [];
   async function change(seconds: number): Promise<void> {
-    for (let count = 0; count < seconds * FLOOD.CHANGES_PER_SECOND; count++) {
-      if (count % FLOOD.CHANGES_PER_SECOND === 0) keys.push(keyTime());
+    for (let count = 1; count <= seconds * FLOOD.CHANGES_PER_SECOND; count++) {
+      if (count % FLOOD.CHANGES_PER_SECOND === 0) keys.push(keyTime(window, machine));
       await Promise.all([vga.flood(count % 200), pause(1000 / FLOOD.CHANGES_PER_SECOND)]);
     }
   }
@@ -94,14 +101,14 @@ async function flood(app: App, node: FleetPeer, transport: Transport) {
 
   const ended = performance.now();
   await vga.flood(0xff);
-  while (await window.differenceFrom(machine));
+  while (!(await isWhite(window)));
   const lastPicture = performance.now() - ended;
   const keyTimes = await Promise.all(keys);
   await machine.stop();
   return {
     [`800 × 600 每秒全屏变化 20 次（${transport}）：按键到达（100 ms 以内）`]: `中位数 ${ms(median(keyTimes))}，最慢 ${ms(Math.max(...keyTimes))}`,
     [`  主进程内存最多增长（${transport}）`]: `${Math.round(grown)} MB`,
-    [`  最后一幅画面，含比对（${transport}，1 s 以内）`]: ms(lastPicture),
+    [`  最后一幅画面（${transport}，1 s 以内）`]: ms(lastPicture),
   };
 }
 
@@ -110,11 +117,13 @@ export async function run() {
   const app = await openApp();
   const fleet = fleetOf(app.page);
   const node = await fleet.startNode(1);
+  const { page } = await openConsole(app, 1, 'vm');
+  const window = await stopObserving(app, page);
   const figures = {
     '1920 × 1080 噪声的 LZ 解码（100 ms 以内）': ms(decoding),
-    '其首幅画面，1 KB 帧 / 64 KB 帧（2 倍以内）': await firstPictures(app, node),
-    ...(await flood(app, node, 'unix')),
-    ...(await flood(app, node, 'tcp')),
+    '其首幅画面，1 KB 帧 / 64 KB 帧（2 倍以内）': await firstPictures(window, node),
+    ...(await flood(app, window, node, 'unix')),
+    ...(await flood(app, window, node, 'tcp')),
   };
   await fleet.stop();
   await app.close();

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { connect, type NetConnectOpts, type Socket } from 'node:net';
@@ -9,8 +9,6 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { freePort } from '../port';
 
 const PROGRAM = 'qemu-system-x86_64';
-
-export const isQemuInstalled = () => spawnSync(PROGRAM, ['--version']).status === 0;
 
 /** The server compresses and pings differently on each. */
 export type Transport = 'unix' | 'tcp';
@@ -46,13 +44,17 @@ export async function runQemu(transport: Transport, argumentsFor: (folder: strin
     ],
     { stdio: ['ignore', 'ignore', 'pipe'] },
   );
-  const kill = () => child.kill('SIGKILL');
-  process.once('exit', kill);
-  const gone = once(child, 'close');
+  const gone = new Promise((resolve) => child.once('close', resolve));
   const output = createInterface(child.stderr);
   let lastWords = '';
   output.on('line', (line) => (lastWords = line));
-  await once(child, 'spawn');
+  child.on('error', (error) => (lastWords = error.message));
+
+  function kill(): void {
+    child.kill('SIGKILL');
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+  process.once('exit', kill);
 
   /** Connects to a socket in the machine's folder as soon as QEMU listens there. */
   async function dial(name: string): Promise<Socket> {
@@ -84,7 +86,6 @@ export async function runQemu(transport: Transport, argumentsFor: (folder: strin
       process.off('exit', kill);
       kill();
       await gone;
-      rmSync(folder, { recursive: true, force: true });
     },
   };
 }

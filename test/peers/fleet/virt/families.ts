@@ -4,6 +4,7 @@ import { virtExports } from './exports';
 import { virtImages } from './images';
 import { virtInstances } from './instances';
 import { virtNetwork } from './network';
+import { virtScreens } from './screens';
 import { virtSnapshots } from './snapshots';
 
 /** Everything below /virt but the text console, which is one of the terminals. */
@@ -15,4 +16,5 @@ export const VIRT_FAMILIES = [
   virtDiscs,
   virtExports,
   virtImages,
+  virtScreens,
 ];
