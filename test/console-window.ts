@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { vi } from 'vitest';
 import type { App } from './app';
 import { controlsOf } from './controls';
 import type { Machine } from './peers/qemu/machine';
@@ -22,11 +23,8 @@ async function readCanvas(canvas: HTMLCanvasElement) {
   return { width, height, base64: String(reader.result).split(',')[1]! };
 }
 
-export type ConsoleWindow = Awaited<ReturnType<typeof openConsole>>;
-
-/** Opens the graphical console for an instance, as its display tab does. */
-export async function openConsole(app: App, nodeId: number, instanceName: string, { realLock = false } = {}) {
-  await app.page.evaluate((target) => api.spiceOpen(target), { nodeId: String(nodeId), instanceName });
+/** The graphical console's window, now or soon. */
+export async function consoleWindowOf(app: App, { realLock = false } = {}) {
   const page = await app.window(/#\/?spice-console/);
   page.setDefaultTimeout(30_000);
   const screen = page.getByLabel('虚拟机画面');
@@ -66,4 +64,18 @@ export async function openConsole(app: App, nodeId: number, instanceName: string
       };
     },
   };
+}
+
+/** Opens the graphical console as an instance's display tab does, and waits until all its channels are up. */
+export async function connectConsole(
+  app: App,
+  nodeId: number,
+  instanceName: string,
+  options?: { realLock: boolean },
+) {
+  const channelsUp = () => app.log().filter(({ content }) => content.endsWith('通道就绪')).length;
+  const before = channelsUp();
+  await app.page.evaluate((target) => api.spiceOpen(target), { nodeId: String(nodeId), instanceName });
+  await vi.waitUntil(() => channelsUp() === before + 3, 30_000);
+  return consoleWindowOf(app, options);
 }

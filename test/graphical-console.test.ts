@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vi
 import { SEGMENT_FLAG, type Rectangle } from '@bridge/spice';
 import { BITMAP_FORMAT } from '../main/spice/images/bitmap';
 import { openApp, type App } from './app';
-import { openConsole } from './console-window';
+import { connectConsole, consoleWindowOf } from './console-window';
 import { movesWindow } from './drag-regions';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -48,21 +48,12 @@ async function plugIn(options?: MachineOptions) {
   return machine;
 }
 
-/** Opens the console and waits until all its channels are up. */
-async function connect(name = 'vm') {
-  const ready = () => app.log().filter(({ content }) => content.endsWith('通道就绪')).length;
-  const before = ready();
-  const window = await openConsole(app, 1, name);
-  await expect.poll(ready).toBe(before + 3);
-  return window;
-}
-
 test.for(['unix', 'tcp'] as const)('the window equals the screen of a VGA card (%s)', async (transport) => {
   const machine = await plugIn({ transport });
   const vga = await driveVga(machine);
   await vga.setMode(640, 480);
   await vga.paint(gradient);
-  const window = await connect();
+  const window = await connectConsole(app, 1, 'vm');
   const looksTheSame = () => expect.poll(() => window.differenceFrom(machine)).toBe('');
   await looksTheSame();
   expect(await window.screen.boundingBox()).toMatchObject({ width: 640, height: 480 });
@@ -86,7 +77,7 @@ test.for(['unix', 'tcp'] as const)(
   async (transport) => {
     const machine = await plugIn({ transport, card: 'qxl' });
     const qxl = await driveQxl(machine, 320, 240);
-    const window = await connect();
+    const window = await connectConsole(app, 1, 'vm');
     const whole: Rectangle = [0, 0, 240, 320];
     const picture = (format: number, bitsPerPixel: number, more?: Partial<Bitmap>): Bitmap => ({
       ...{ format, width: 32, height: 16, data: randomBytes((32 * 16 * bitsPerPixel) / 8) },
@@ -135,7 +126,7 @@ test.for(['unix', 'tcp'] as const)(
 test("the machine's pointer shows, moves, changes and hides, and follows the operator's with a tablet", async () => {
   const machine = await plugIn({ card: 'qxl' });
   const qxl = await driveQxl(machine, 320, 240);
-  const window = await connect();
+  const window = await connectConsole(app, 1, 'vm');
   const shape = (id: number, bgra: number[]): PointerShape => ({
     ...{ id, size: 8, hotSpot: [2, 3] },
     pixels: Buffer.alloc(8 * 8 * 4, Buffer.from(bgra)),
@@ -165,7 +156,7 @@ test("the machine's pointer shows, moves, changes and hides, and follows the ope
 
 test('keys, pasted text, mouse and wheel arrive from the console window, and from no other', async () => {
   const machine = await plugIn();
-  const window = await connect();
+  const window = await connectConsole(app, 1, 'vm');
   const { keyboard, mouse } = window.page;
   async function arrives(...inputs: string[]) {
     await expect.poll(() => machine.inputs).toEqual(inputs);
@@ -216,7 +207,7 @@ test('keys, pasted text, mouse and wheel arrive from the console window, and fro
 
 test('each way to lose the machine is said in Chinese, and "重新连接" brings it back', async () => {
   const first = await plugIn();
-  const window = await connect();
+  const window = await connectConsole(app, 1, 'vm');
   async function reconnects(status: string | RegExp) {
     await window.page.getByRole('main').getByRole('button', { name: '重新连接' }).click();
     await expect.poll(window.status).toMatch(status);
@@ -247,7 +238,12 @@ test("another instance takes the window over, and never shows the first one's sc
     asked.push(request.url!);
     joinToScreen(socket, machine.address);
   });
-  const window = await connect('web/01');
+  // Of those that are asked for before the window's page is ready, only the last is dialled.
+  await app.page.evaluate(() =>
+    Promise.all(['first', 'web/01'].map((instanceName) => api.spiceOpen({ nodeId: '1', instanceName }))),
+  );
+  const window = await consoleWindowOf(app);
+  await expect.poll(node.openSockets).toBe(4);
   await expect.poll(() => window.differenceFrom(machine)).toBe('');
   expect(asked).toEqual(Array(4).fill(asked[0]));
   expect(asked[0]).toMatch(/^\/virt\/instances\/web%2F01\/vnc\/ws\?session=[0-9a-f-]{36}$/);
@@ -256,7 +252,9 @@ test("another instance takes the window over, and never shows the first one's sc
     success: false,
     message: '参数不完整（nodeId/instanceName）',
   });
-  await expect(openConsole(app, 77, 'db')).rejects.toThrow('节点 77 不存在或无地址');
+  await expect(app.page.evaluate(() => api.spiceOpen({ nodeId: '77', instanceName: 'db' }))).rejects.toThrow(
+    '节点 77 不存在或无地址',
+  );
   await window.shows('图形控制台 · db');
   await expect.poll(window.status).toBe('连接已断开：节点 77 不存在或无地址');
   expect(await window.screen.isVisible()).toBe(false);

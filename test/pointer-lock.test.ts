@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { promisify } from 'node:util';
 import { expect, onTestFinished, test } from 'vitest';
 import { openApp } from './app';
-import { openConsole } from './console-window';
+import { connectConsole } from './console-window';
 import { fleetOf } from './peers/fleet/in-application';
 import { joinToScreen, SCREEN_PATH } from './peers/fleet/virt/screens';
 import { startMachine } from './peers/qemu/machine';
@@ -32,7 +32,7 @@ test('a click captures keyboard and mouse; Esc frees them and leaves nothing hel
   onTestFinished(machine.stop);
   await (await driveVga(machine)).setMode(640, 480);
   (await fleet.startNode(1)).talk(SCREEN_PATH, (socket) => joinToScreen(socket, machine.address));
-  const window = await openConsole(app, 1, 'vm', { realLock: true });
+  const window = await connectConsole(app, 1, 'vm', { realLock: true });
   await expect.poll(() => window.differenceFrom(machine)).toBe('');
 
   const isLocked = () => window.page.evaluate(() => !!document.pointerLockElement);
@@ -68,8 +68,10 @@ test('a click captures keyboard and mouse; Esc frees them and leaves nothing hel
 
   await machine.wakeTablet();
   await captureAt(160, 120);
-  await xdotool('mousemove_relative 40 30');
   const lastPosition = () => machine.inputs.filter((input) => input.startsWith('abs')).slice(-2);
+  // Positions count once the server has changed its mode, and each click repeats the last.
+  await expect.poll(() => xdotool('click 1').then(lastPosition)).toEqual(['abs x 8191', 'abs y 8191']);
+  await xdotool('mousemove_relative 40 30');
   await expect.poll(lastPosition).toEqual(['abs x 10239', 'abs y 10239']);
 
   // Whatever refusal came before, Esc ends this capture too: only the Win key still passes.

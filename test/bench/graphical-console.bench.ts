@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { lzDecode } from '../../main/spice/images/lz';
 import { pack, u32, u8 } from '../../main/spice/writer';
 import { openApp, type App } from '../app';
-import { openConsole } from '../console-window';
+import { consoleWindowOf } from '../console-window';
 import { fleetOf } from '../peers/fleet/in-application';
 import type { FleetPeer } from '../peers/fleet/peer';
 import { joinToScreen, SCREEN_PATH } from '../peers/fleet/virt/screens';
@@ -117,7 +117,8 @@ export async function run() {
   const app = await openApp();
   const fleet = fleetOf(app.page);
   const node = await fleet.startNode(1);
-  const { page } = await openConsole(app, 1, 'vm');
+  await app.page.evaluate(() => api.spiceOpen({ nodeId: '1', instanceName: 'vm' }));
+  const { page } = await consoleWindowOf(app);
   const window = await stopObserving(app, page);
   const figures = {
     '1920 × 1080 噪声的 LZ 解码（100 ms 以内）': ms(decoding),
