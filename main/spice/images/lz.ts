@@ -6,8 +6,9 @@ export const LZ_TYPE = { RGB32: 8, RGBA: 9 } as const;
 const LZ_MAGIC = 0x4c5a2020;
 /** Offsets of its u32 fields. Unlike everything else in the protocol, those after the magic are big-endian. */
 const HEADER = { MAGIC: 4, TYPE: 12, WIDTH: 16, HEIGHT: 20, TOP_DOWN: 28, SIZE: 32 } as const;
-/** The header and one literal pixel. */
-const SHORTEST_IMAGE = HEADER.SIZE + 4;
+/** Blue, green, red. */
+const LITERAL_SIZE = 3;
+const SHORTEST_IMAGE = HEADER.SIZE + 1 + LITERAL_SIZE;
 
 /**
  * A control byte below this begins so many literal pixels, and one more. Any other begins a reference to earlier
@@ -23,17 +24,24 @@ const SHORTEST_ALPHA_RUN = 3;
 class StreamEnded extends Error {}
 
 export class LzReader {
-  readonly #bytes: Uint8Array;
+  readonly bytes: Uint8Array;
   #position: number;
 
   constructor(bytes: Uint8Array, position: number) {
-    this.#bytes = bytes;
+    this.bytes = bytes;
     this.#position = position;
   }
 
+  /** Passes over so many bytes, and returns where they begin. */
+  advance(size: number): number {
+    const start = this.#position;
+    if (start + size > this.bytes.length) throw new StreamEnded('LZ 流提前结束');
+    this.#position += size;
+    return start;
+  }
+
   u8(): number {
-    if (this.#position >= this.#bytes.length) throw new StreamEnded('LZ 流提前结束');
-    return this.#bytes[this.#position++]!;
+    return this.bytes[this.advance(1)]!;
   }
 }
 
@@ -52,17 +60,22 @@ function readDistance(control: number, stream: LzReader): number {
   return 1 + (near === FAR_DISTANCE ? FAR_DISTANCE + (stream.u8() << 8) + stream.u8() : near);
 }
 
+/** Returns the position behind them. */
+function copyLiterals(stream: LzReader, count: number, pixels: Int32Array, position: number): number {
+  const { bytes } = stream;
+  let blue = stream.advance(count * LITERAL_SIZE);
+  for (let index = 0; index < count; index++, blue += LITERAL_SIZE)
+    pixels[position + index] = pixelOf(bytes[blue + 2]!, bytes[blue + 1]!, bytes[blue]!);
+  return position + count;
+}
+
 /** Returns the position that it reached. A run goes pixel by pixel, since it may repeat what it has just written. */
 function decodeColors(stream: LzReader, pixels: Int32Array): number {
   let position = 0;
   while (position < pixels.length) {
     const control = stream.u8();
     if (control < FIRST_REFERENCE) {
-      for (const end = position + control + 1; position < end; position++) {
-        const blue = stream.u8();
-        const green = stream.u8();
-        pixels[position] = pixelOf(stream.u8(), green, blue);
-      }
+      position = copyLiterals(stream, control + 1, pixels, position);
       continue;
     }
     const end = position + readLength(control, stream) + SHORTEST_COLOR_RUN;
