@@ -67,3 +67,9 @@ test('the write counts only with status 200', async () => {
   transportHttp.mockResolvedValueOnce(reply(201, { success: true }));
   await expect(linkNodeToL2(7)).rejects.toThrow('下发失败: HTTP 201');
 });
+
+test('a node gets one key at a time', async () => {
+  await Promise.all([linkNodeToL2(7), linkNodeToL2(7), linkNodeToL2(8)]);
+  await linkNodeToL2(7);
+  expect(l2Http.mock.calls.map(([{ body }]) => JSON.parse(body).node_id)).toEqual(['7', '8', '7']);
+});

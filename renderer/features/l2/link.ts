@@ -39,8 +39,7 @@ export async function readL2Link(nodeId: number): Promise<AgentL2Link | null> {
   }
 }
 
-/** Has a node report to the L2 master with a new key. */
-export async function linkNodeToL2(nodeId: number): Promise<void> {
+async function deployLink(nodeId: number): Promise<void> {
   try {
     const master = await api.l2GetConfig();
     if (!master.configured) throw new Error('未配置 L2 主控，请先在设置中配置');
@@ -55,4 +54,16 @@ export async function linkNodeToL2(nodeId: number): Promise<void> {
   } catch (failure) {
     throw new Error(`下发失败: ${cleanIpcError(failure, '请求失败')}`, { cause: failure });
   }
+}
+
+const deployments = new Map<number, Promise<void>>();
+
+/**
+ * Has a node report to the L2 master with a new key. A second call joins one that is under way:
+ * of two keys, the node could be left with the one that has ended.
+ */
+export function linkNodeToL2(nodeId: number): Promise<void> {
+  const deployment = deployments.get(nodeId) ?? deployLink(nodeId).finally(() => deployments.delete(nodeId));
+  deployments.set(nodeId, deployment);
+  return deployment;
 }
