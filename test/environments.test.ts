@@ -29,7 +29,7 @@ afterAll(async () => {
 
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 const drawer = () => page.locator('.el-drawer:visible');
-const section = (title: string) => drawer().getByRole('region', { name: title, exact: true });
+const section = (title: string) => drawer().getByRole('group', { name: title, exact: true });
 const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const holds = (place: Locator, text: string) => place.getByText(text, { exact: true }).waitFor();
 const openTab = (name: string) => drawer().getByRole('tab', { name }).click();
