@@ -52,7 +52,13 @@ async function finishTask() {
 }
 
 test('a new node leads to its initialisation, which can be tried again after a refusal', async () => {
+  // A node that cannot tell is not said to lack Incus.
+  first.faults.set('/virt/env', { refuse: '正在维护', status: 503 });
   await page.evaluate(() => void (location.hash = '/virt/instances'));
+  await app.shows('正在维护');
+  expect(await app.button('前往概览页初始化').count()).toBe(0);
+  first.faults.clear();
+  await app.button('重试').click();
   await app.button('前往概览页初始化').click();
   await app.button('初始化 Incus').click();
   first.faults.set('/virt/env/init', { refuse: '', status: 500 });

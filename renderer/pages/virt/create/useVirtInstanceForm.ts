@@ -12,11 +12,13 @@ export const useVirtInstanceForm = createSharedComposable(() => {
   const resetForm = () => (form.value = defaultForm());
   watch(nodeId, resetForm);
 
-  const { data, error, loading } = useRemote(() => nodeId.value, readEnvironment, {
+  const { data, error, loading, load } = useRemote(() => nodeId.value, readEnvironment, {
     onFailure: (reason) => toast.error(`获取虚拟化环境失败: ${reason}`),
   });
   const env = reactive({
     loading,
+    error,
+    load,
     checked: computed(() => Boolean(data.value || error.value)),
     ready: computed(() => data.value?.ready === true),
     kvmAvailable: computed(() => data.value?.kvm?.device === true),

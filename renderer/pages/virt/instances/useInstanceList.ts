@@ -32,5 +32,6 @@ export function useInstanceList(nodeId: Ref<string>) {
 
   // A list that outlives a missed read is still what the page shows.
   const error = computed(() => (list.data.value ? '' : list.error.value));
-  return { envChecked, envReady, loading, instances: { ...list, error } };
+  const refresh = () => (envReady.value ? list.loadQuietly() : env.load());
+  return { envChecked, envReady, envError: env.error, loading, instances: { ...list, error }, refresh };
 }
