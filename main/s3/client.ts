@@ -1,8 +1,8 @@
 import type { S3 } from '@aws-sdk/client-s3';
 import { textField } from '../core/checks';
-import { messageOf } from '../core/ipc';
 import { openCredential } from '../credential/open';
 import { createS3Client, type S3Config, type StorageOptions } from '../storage/s3-client';
+import { outsideReason } from '../transport/outside';
 
 const SUPPORTED_TYPES = ['s3'];
 const IDLE_TIMEOUT = 30_000;
@@ -69,9 +69,9 @@ export async function withBucket<Result>(
   try {
     return await work({ client: await cached.client, Bucket: config.bucket });
   } catch (error) {
-    // Only the message crosses to a page, and a host with several addresses fails without one.
-    if (error instanceof Error) error.message ||= messageOf(error);
-    throw error;
+    // A failed connection gets its reason; the storage's own refusal stays as it is.
+    const reason = outsideReason(error);
+    throw reason === (error as Error).message ? error : new Error(reason, { cause: error });
   } finally {
     cached.users--;
     cached.lastUsed = Date.now();

@@ -8,6 +8,7 @@ import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { freePort } from '../../test/peers/port';
 import { startRelay } from '../../test/peers/relay';
 import { startS3 } from '../../test/peers/s3';
 import { request } from '../../test/request';
@@ -190,6 +191,12 @@ test('a preview stops reading an object that has no length and no end', async ()
   );
   await expect(request('s3:preview', { credentialId, key: 'a.log' })).rejects.toThrow('文件过大，无法预览');
   await expect.poll(() => isClosed).toBe(true);
+});
+
+test('a storage that cannot be reached says why in Chinese', async () => {
+  const endpoint = `http://127.0.0.1:${await freePort()}`;
+  const credentialId = addCredential('s3', { ...server.config, endpoint });
+  await expect(request('s3:list', { credentialId })).rejects.toThrow('连接被拒绝（connect ECONNREFUSED');
 });
 
 test('a download that breaks or is cancelled leaves no file and no connection', async () => {
