@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join, relative } from 'node:path';
+import { join, relative } from 'node:path';
 import { app } from 'electron';
 import { expect, onTestFinished, vi } from 'vitest';
 import type { RequestName } from '@bridge/channels';
@@ -9,38 +9,28 @@ import type { TaskProgressEvent } from '@bridge/task';
 import { create } from '../main/credential/store';
 import { taskManager } from '../main/task/manager';
 import { listeningPage, requestFrom } from './request';
+import { plant, type Tree } from './trees';
 
 /** For unit tests of the storages, with the stub of electron. */
 
 export const MEGABYTE = 1024 * 1024;
 
-/** Contents by relative path. */
-export type Files = Record<string, string | Buffer>;
-
 /** Names and sizes with which transfers go wrong. */
-export const AWKWARD_FILES: Files = {
+export const AWKWARD_FILES: Tree = {
   '说明 #1 100%.txt': '你好',
   'a%20b+c&d?.bin': randomBytes(3 * MEGABYTE + 17),
   '子目录/空': '',
   '子目录/更深/back\\\\slash': 'x',
 };
 
-export function writeFiles(folder: string, files: Files): string {
-  for (const [path, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(folder, path)), { recursive: true });
-    writeFileSync(join(folder, path), content);
-  }
-  return folder;
-}
-
 /** A new folder that goes with the test. */
-export function folderWith(files: Files = {}): string {
+export function folderWith(files: Tree = {}): string {
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-files-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
-  return writeFiles(folder, files);
+  return plant(folder, files);
 }
 
-export function expectFiles(folder: string, files: Files): void {
+export function expectFiles(folder: string, files: Tree): void {
   const found = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => !entry.isDirectory())
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)));

@@ -4,11 +4,13 @@ import { dirname, join } from 'node:path';
 /** Contents by relative path. */
 export type Tree = Record<string, string | Buffer>;
 
-export function plant(folder: string, tree: Tree) {
+/** Returns the folder. */
+export function plant(folder: string, tree: Tree): string {
   for (const [path, content] of Object.entries(tree)) {
     mkdirSync(dirname(join(folder, path)), { recursive: true });
     writeFileSync(join(folder, path), content);
   }
+  return folder;
 }
 
 /** Every file below a folder, with its bytes in base64. */

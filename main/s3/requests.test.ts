@@ -23,9 +23,8 @@ import {
   MEGABYTE,
   runTask,
   startTask,
-  writeFiles,
-  type Files,
 } from '../../test/transfers';
+import { plant, type Tree } from '../../test/trees';
 import { database } from '../core/database';
 import { logger } from '../core/logger';
 import { update } from '../credential/store';
@@ -52,10 +51,10 @@ const list = (prefix: string, continuationToken?: string | null) =>
   request('s3:list', { credentialId, prefix, continuationToken });
 
 /** Stores the files below a folder of the root. */
-const store = (name: string, files: Files) =>
+const store = (name: string, files: Tree) =>
   completeTask('s3:upload', {
     credentialId,
-    items: [{ localPath: writeFiles(join(folderWith(), name), files) }],
+    items: [{ localPath: plant(join(folderWith(), name), files) }],
   });
 
 /** A credential for a storage that answers as no well-behaved one can be made to. */
@@ -81,7 +80,7 @@ async function throughRelay() {
 }
 
 test('a tree comes back byte for byte, without its links', async () => {
-  const localPath = writeFiles(join(folderWith(), '相册'), AWKWARD_FILES);
+  const localPath = plant(join(folderWith(), '相册'), AWKWARD_FILES);
   symlinkSync('/etc/passwd', join(localPath, 'link'));
   const upload = await completeTask('s3:upload', { credentialId, prefix: 'backup/', items: [{ localPath }] });
   expect(upload.name).toBe('上传 相册');

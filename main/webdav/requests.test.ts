@@ -18,8 +18,8 @@ import {
   MEGABYTE,
   runTask,
   startTask,
-  writeFiles,
 } from '../../test/transfers';
+import { plant } from '../../test/trees';
 import { database } from '../core/database';
 import { registerWebdavIpc } from './requests';
 
@@ -75,7 +75,7 @@ test('files come back byte for byte, below the path of the address', async () =>
 });
 
 test('folders are made, listed first, renamed and deleted; nothing is replaced', async () => {
-  writeFiles(server.files, { 'a.txt': 'abc' });
+  plant(server.files, { 'a.txt': 'abc' });
   expect(await mkdir('', ' z ')).toEqual({ path: '/z' });
   await expect(mkdir('/', 'a.txt')).rejects.toThrow('创建文件夹失败：同名文件或文件夹已存在');
   const rename = (path: string, newName: string) => request('webdav:rename', { credentialId, path, newName });
@@ -98,14 +98,14 @@ test('folders are made, listed first, renamed and deleted; nothing is replaced',
 
 test('deleting a file named with backslashes leaves its folder alone', async () => {
   await mkdir('/', 'docs');
-  writeFiles(server.files, { 'docs/\\\\': '', 'docs/kept': '' });
+  plant(server.files, { 'docs/\\\\': '', 'docs/kept': '' });
   await completeTask('webdav:delete', { credentialId, path: '/docs/\\\\' });
   expectFiles(server.files, { 'docs/kept': '' });
 });
 
 test('a deletion that leaves something behind fails', async () => {
   await mkdir('/', 'docs');
-  const locked = writeFiles(join(server.files, 'docs/locked'), { file: '' });
+  const locked = plant(join(server.files, 'docs/locked'), { file: '' });
   chmodSync(locked, 0o555);
   onTestFinished(() => chmodSync(locked, 0o755));
   const outcome = await runTask('webdav:delete', { credentialId, path: '/docs' });
@@ -159,7 +159,7 @@ test.each([
   ['webdav:upload', '上传失败：'],
   ['webdav:download', '下载失败：'],
 ] as const)('%s that breaks or is cancelled leaves no file and no connection', async (channel, failed) => {
-  writeFiles(server.files, { remote: Buffer.alloc(8 * MEGABYTE) });
+  plant(server.files, { remote: Buffer.alloc(8 * MEGABYTE) });
   const relay = await startRelay(Number(new URL(server.config.url).port));
   onTestFinished(relay.stop);
   const args = {
