@@ -18,6 +18,8 @@ export interface OpenAppOptions {
   /** Addresses that differ from the defaults. */
   settings?: Record<string, string>;
   env?: NodeJS.ProcessEnv;
+  /** Does not wait for the first page. */
+  frameOnly?: boolean;
 }
 
 export type App = Awaited<ReturnType<typeof openApp>>;
@@ -67,7 +69,11 @@ export async function openApp(options: OpenAppOptions = {}) {
   const page = await window(/index\.html(\?[^#]*)?(#\/dashboard.*)?$/);
   // New keys take their time beside other tests.
   page.setDefaultTimeout(30_000);
-  await page.locator('#app > *').first().waitFor();
+  // The frame stands before its first page, whose arrival would undo an address that a test had set meanwhile.
+  await page
+    .locator(options.frameOnly ? '#app > *' : 'main > *')
+    .first()
+    .waitFor({ state: 'attached' });
 
   return {
     page,

@@ -12,7 +12,7 @@ export async function run() {
   const starts: number[] = [];
   for (let round = 0; round < 5; round++) {
     const began = performance.now();
-    const app = await openApp({ profile });
+    const app = await openApp({ profile, frameOnly: true });
     await app.page.getByText('数据概览').first().waitFor();
     starts.push(performance.now() - began);
     await app.close();
