@@ -22,6 +22,15 @@ export interface OpenAppOptions {
   frameOnly?: boolean;
 }
 
+/**
+ * A click is lost when its target moves, or something slides over it, between press and release. And a toast that
+ * arrives under the resting pointer never leaves.
+ */
+const STEADY_TARGETS = `
+  .el-message { pointer-events: none }
+  .el-drawer { transform: none !important }
+  .el-overlay-dialog, .el-overlay-message-box { animation: none !important }`;
+
 export type App = Awaited<ReturnType<typeof openApp>>;
 
 /** Starts the built console with a profile of its own; `page` is its main window. */
@@ -74,6 +83,7 @@ export async function openApp(options: OpenAppOptions = {}) {
     .locator(options.frameOnly ? '#app > *' : 'main > *')
     .first()
     .waitFor({ state: 'attached' });
+  await page.addStyleTag({ content: STEADY_TARGETS });
 
   return {
     page,
