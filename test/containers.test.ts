@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 
@@ -44,7 +45,6 @@ afterAll(async () => {
 
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 const cardNames = () => page.locator('article header b').allTextContents();
-const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const pickNode = (remark: string) => app.choose('请选择节点', remark);
 const lastCall = (node: FleetPeer, method: string) => node.calls.findLast((call) => call.method === method);
 

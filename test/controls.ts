@@ -1,8 +1,12 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
+
+/** The button of exactly this name in a window or a part of it. */
+export const button = (place: Page | Locator, name: string) =>
+  place.getByRole('button', { name, exact: true });
 
 /** How tests find what is in a window. */
 export const controlsOf = (page: Page) => ({
-  button: (name: string) => page.getByRole('button', { name, exact: true }),
+  button: (name: string) => button(page, name),
   dialog: (name: string) => page.getByRole('dialog', { name }),
   /** Waits until exactly this text is on the screen. */
   shows: (text: string) => page.getByText(text, { exact: true }).first().waitFor(),

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import { installDatabases } from './peers/fleet/install-databases';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -33,7 +34,6 @@ afterAll(async () => {
 });
 
 const visit = (route: string) => page.evaluate((hash) => void (location.hash = hash), route);
-const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const row = (dbName: string) =>
   page.getByRole('row').filter({ has: page.getByTitle(dbName, { exact: true }) });
 const openSettings = () => button(page.getByRole('main'), '设置').click();

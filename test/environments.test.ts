@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import type { ContainerSettings } from './peers/fleet/container-engine';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -30,7 +31,6 @@ afterAll(async () => {
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 const drawer = () => page.locator('.el-drawer:visible');
 const section = (title: string) => drawer().getByRole('group', { name: title, exact: true });
-const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const holds = (place: Locator, text: string) => place.getByText(text, { exact: true }).waitFor();
 const openTab = (name: string) => drawer().getByRole('tab', { name }).click();
 const lastBody = (path: string) => first.calls.findLast((call) => call.path === path && call.body)?.body;

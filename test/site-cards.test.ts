@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { smallAuthority } from './peers/fleet/certificates';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -28,7 +29,6 @@ afterAll(async () => {
 const visit = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
 const card = (title: string) => page.getByRole('group', { name: title });
 const sheet = () => page.getByRole('dialog');
-const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const textIn = (place: Locator, text: string) => place.getByText(text, { exact: true });
 const number = (name: string) => page.getByRole('spinbutton', { name, exact: true });
 const flip = (name: string) => page.locator('.el-switch', { has: page.getByLabel(name) }).click();

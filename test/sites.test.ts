@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 
@@ -30,7 +31,6 @@ afterAll(async () => {
   await app.close();
 });
 
-const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const card = (name: string) => page.getByRole('group', { name, exact: true });
 const row = (text: string) => page.locator('.el-table__row', { hasText: text });
 const toggle = (name: string) => page.locator('.el-switch', { has: page.getByLabel(name, { exact: true }) });

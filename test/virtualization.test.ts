@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 import { good } from './peers/fleet/routes';
@@ -27,7 +28,6 @@ afterAll(async () => {
   await app.close();
 });
 
-const button = (place: Locator, name: string) => place.getByRole('button', { name, exact: true });
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 const drawer = () => app.dialog('实例详情');
 const section = (name: string) => drawer().getByRole('region', { name });
