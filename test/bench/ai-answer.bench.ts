@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { chunk, startChatEndpoint, startStream, type ChatReply } from '../peers/chat-endpoint';
+import { ms } from './figure';
 import { median } from './median';
 import { timeUntilShown } from './until-shown';
 
@@ -121,9 +122,9 @@ export async function run() {
   await app.close();
   await endpoint.stop();
   return {
-    '首段文字从到达到显示（中位数，50 ms 以内）': `${Math.round(median(firsts))} ms`,
-    '每秒 100 段写入 200 KB 的回答，最长一帧（50 ms 以内）': `${Math.round(Math.max(...frames))} ms`,
-    '同上，一帧的中位数': `${Math.round(median(frames))} ms`,
-    '导入 10 MB 的对话到显示（1 s 以内）': `${Math.round(imported)} ms`,
+    '首段文字从到达到显示（中位数）': ms(median(firsts), { atMost: 50 }),
+    '每秒 100 段写入 200 KB 的回答，最长一帧': ms(Math.max(...frames), { atMost: 50 }),
+    '同上，一帧的中位数': ms(median(frames)),
+    '导入 10 MB 的对话到显示': ms(imported, { atMost: 1000 }),
   };
 }

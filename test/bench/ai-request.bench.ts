@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import { vi } from 'vitest';
 import type { AiChatMessage } from '@bridge/ai';
+import { ms } from './figure';
 import { longestStall } from './stall';
 
 vi.mock('electron', () => import('../electron-stub'));
@@ -40,5 +41,5 @@ export async function run() {
   const stall = await longestStall(() => chat(id, messages, options, nothing, nothing));
   await endpoint.terminate();
   database.close();
-  return { '主进程最长停顿（不超过 300 ms）': `${stall.toFixed(0)} ms` };
+  return { 主进程最长停顿: ms(stall, { atMost: 300 }) };
 }

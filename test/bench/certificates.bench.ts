@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import { ms } from './figure';
 import { longestStall } from './stall';
 
 vi.mock('electron', () => import('../electron-stub'));
@@ -17,7 +18,7 @@ export async function run() {
   const each = (performance.now() - began) / 7;
   database.close();
   return {
-    '一张证书（平均）': `${Math.round(each)} ms`,
-    签发期间主循环最长停顿: `${stall.toFixed(1)} ms（上限 50 ms）`,
+    '一张证书（平均）': ms(each),
+    签发期间主循环最长停顿: ms(stall, { atMost: 50 }),
   };
 }

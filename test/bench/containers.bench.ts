@@ -1,6 +1,7 @@
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { timeBareRead } from './bare-read';
+import { ms } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -42,9 +43,9 @@ export async function run() {
   await app.close();
   const limit = Math.round(2 * median(bareReads) + 1000);
   return {
-    '直接请求 10 MB 的日志（中位数）': `${Math.round(median(bareReads))} ms`,
-    [`打开 10 MB 的日志（中位数，${limit} ms 以内）`]: `${Math.round(median(openings))} ms`,
-    [`给 ${CONTAINERS} 个容器翻页（中位数，100 ms 以内）`]: `${Math.round(median(turns))} ms`,
-    [`在 ${CONTAINERS} 个容器里搜索，每次按键（中位数，100 ms 以内）`]: `${Math.round(median(keystrokes))} ms`,
+    '直接请求 10 MB 的日志（中位数）': ms(median(bareReads)),
+    '打开 10 MB 的日志（中位数）': ms(median(openings), { atMost: limit }),
+    [`给 ${CONTAINERS} 个容器翻页（中位数）`]: ms(median(turns), { atMost: 100 }),
+    [`在 ${CONTAINERS} 个容器里搜索，每次按键（中位数）`]: ms(median(keystrokes), { atMost: 100 }),
   };
 }

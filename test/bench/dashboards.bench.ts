@@ -2,6 +2,7 @@ import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { processes } from '../peers/fleet/resources';
 import { good } from '../peers/fleet/routes';
+import { ms } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -30,9 +31,9 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    '打开概览到四个节点的数据齐全（中位数，1 s 以内）': `${Math.round(median(overviews))} ms`,
-    '打开资源监控到四张图的首帧（中位数，500 ms 以内）': `${Math.round(median(histories))} ms`,
-    [`在 ${PROCESSES} 个进程中搜索，一次按键（中位数，50 ms 以内）`]: `${Math.round(typing)} ms`,
-    [`给 ${PROCESSES} 个进程排序（50 ms 以内）`]: `${Math.round(sorting)} ms`,
+    '打开概览到四个节点的数据齐全（中位数）': ms(median(overviews), { atMost: 1000 }),
+    '打开资源监控到四张图的首帧（中位数）': ms(median(histories), { atMost: 500 }),
+    [`在 ${PROCESSES} 个进程中搜索，一次按键（中位数）`]: ms(typing, { atMost: 50 }),
+    [`给 ${PROCESSES} 个进程排序`]: ms(sorting, { atMost: 50 }),
   };
 }

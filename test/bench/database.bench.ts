@@ -1,4 +1,5 @@
 import { vi } from 'vitest';
+import { ms } from './figure';
 
 vi.mock('electron', () => import('../electron-stub'));
 
@@ -40,5 +41,5 @@ export async function run() {
   for (let write = 0; write < writes; write++) database.setConfig('bench', String(write));
   const each = (performance.now() - began) / writes;
   database.close();
-  return { '一次写入（500 节点、200 凭证、100 证书）': `${each.toFixed(1)} ms` };
+  return { '一次写入（500 节点、200 凭证、100 证书）': ms(each, { atMost: 20 }) };
 }

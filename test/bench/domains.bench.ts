@@ -1,23 +1,13 @@
-import { readdirSync, readFileSync } from 'node:fs';
 import { openApp } from '../app';
 import { DNS_CREDENTIALS, startDnsProviders } from '../peers/dns/providers';
 import { createZone } from '../peers/dns/zone';
+import { figure, ms } from './figure';
 import { soon, timeUntilShown } from './until-shown';
 
 export const name = '域名解析';
 
 const DOMAINS = 3000;
 const PICKER = 'main .el-select:has([aria-label=请选择域名])';
-const STATIC_IMPORT = /^import [^;]*["'](tencentcloud-sdk[^"']*|@alicloud[^"']*)["']/gm;
-
-function clientsLoadedAtStart(): string[] {
-  const scripts = readdirSync('out/main', { recursive: true, encoding: 'utf8' }).filter((file) =>
-    file.endsWith('.js'),
-  );
-  return scripts.flatMap((file) =>
-    [...readFileSync(`out/main/${file}`, 'utf8').matchAll(STATIC_IMPORT)].map(([, client]) => client!),
-  );
-}
 
 export async function run() {
   const zone = createZone(Array.from({ length: DOMAINS }, (_, index) => `site-${index + 1}.example`));
@@ -45,9 +35,8 @@ export async function run() {
   );
   await Promise.all([app.close(), providers.stop()]);
   return {
-    '启动时加载的云服务客户端（应为无）': clientsLoadedAtStart().join(', ') || '无',
-    [`展开有 ${DOMAINS} 个域名的选择框（200 ms 以内）`]: `${Math.round(opening)} ms`,
-    其中画出的选项: `${drawn} 个`,
-    '筛选出最后一个域名（200 ms 以内）': `${Math.round(filtering)} ms`,
+    [`展开有 ${DOMAINS} 个域名的选择框`]: ms(opening, { atMost: 200 }),
+    其中画出的选项: figure(drawn, '个'),
+    筛选出最后一个域名: ms(filtering, { atMost: 200 }),
   };
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
+import { figure } from './figure';
 import { followTask } from './in-console';
 
 export const name = '下载到本机';
@@ -41,9 +42,9 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    '下载 1 GB（至少 200 MB/s）': `${Math.round(1024 / large.seconds)} MB/s`,
-    '主进程内存增长（低于 50 MB）': `${Math.round(large.grown)} MB`,
-    '每秒进度事件（至多 10）': (told / large.seconds).toFixed(1),
-    '含 10000 个小文件的文件夹（低于 60 s）': `${many.seconds.toFixed(1)} s`,
+    '下载 1 GB': figure(1024 / large.seconds, 'MB/s', { atLeast: 200 }),
+    主进程内存增长: figure(large.grown, 'MB', { atMost: 50 }),
+    每秒进度事件: figure(told / large.seconds, '个', { atMost: 10 }),
+    '含 10000 个小文件的文件夹': figure(many.seconds, 's', { atMost: 60 }),
   };
 }

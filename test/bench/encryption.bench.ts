@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import type { TaskExecutor } from '../../main/task/manager';
+import { figure, ms, type Figures } from './figure';
 import { longestStall } from './stall';
 
 vi.mock('electron', () => import('../electron-stub'));
@@ -31,7 +32,7 @@ export async function run() {
     persist();
     writes.push(performance.now() - began);
   };
-  async function measure(work: () => Promise<unknown>): Promise<string> {
+  async function measure(label: string, work: () => Promise<unknown>): Promise<Figures> {
     writes = [];
     const began = performance.now();
     let took = 0;
@@ -40,15 +41,19 @@ export async function run() {
       took = performance.now() - began;
     });
     const beyond = stall - Math.max(...writes);
-    return `${Math.round(took)} ms，写入文件 ${writes.length} 次，此外最长停顿 ${Math.round(beyond)} ms（上限 100 ms）`;
+    return {
+      [label]: ms(took, { atMost: 1000 }),
+      [`${label}：写入文件`]: figure(writes.length, '次', { atMost: 1 }),
+      [`${label}：此外的最长停顿`]: ms(beyond, { atMost: 100 }),
+    };
   }
 
   /** With its thousand reports and log lines. */
-  const asTask = (job: TaskExecutor) =>
-    measure(() => taskManager.executeTask(taskManager.createTask('', '', {}), job));
+  const asTask = (label: string, job: TaskExecutor) =>
+    measure(label, () => taskManager.executeTask(taskManager.createTask('', '', {}), job));
   const figures = {
-    启用: await asTask((_id, _signal, ...reports) => enableEncryption('recovery', ...reports)),
-    关闭: await asTask((_id, _signal, ...reports) => disableEncryption('device', '', ...reports)),
+    ...(await asTask('启用', (_id, _signal, ...reports) => enableEncryption('recovery', ...reports))),
+    ...(await asTask('关闭', (_id, _signal, ...reports) => disableEncryption('device', '', ...reports))),
   };
   database.close();
   return figures;

@@ -3,6 +3,7 @@ import { fleetOf } from '../peers/fleet/in-application';
 import { good } from '../peers/fleet/routes';
 import { MANAGED_COMMAND } from '../peers/fleet/runtime-common';
 import { timeBareRead } from './bare-read';
+import { ms } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -63,13 +64,12 @@ export async function run() {
 
   await fleet.stop();
   await app.close();
-  const milliseconds = (times: number[]) => `${Math.round(median(times))} ms`;
   const limit = Math.round(2 * median(bareReads) + 1000);
   return {
-    [`给 ${ENVIRONMENTS} 个环境翻页（中位数，100 ms 以内）`]: milliseconds(turns),
-    [`在 ${ENVIRONMENTS} 个环境里搜索，每次按键（中位数，100 ms 以内）`]: milliseconds(keystrokes),
-    [`打开 ${PACKAGES} 个依赖的列表，含请求（中位数，500 ms 以内）`]: milliseconds(lists),
-    '直接请求 5 MB 的线程 Dump（中位数）': milliseconds(bareReads),
-    [`打开 5 MB 的线程 Dump（中位数，${limit} ms 以内）`]: milliseconds(dumps),
+    [`给 ${ENVIRONMENTS} 个环境翻页（中位数）`]: ms(median(turns), { atMost: 100 }),
+    [`在 ${ENVIRONMENTS} 个环境里搜索，每次按键（中位数）`]: ms(median(keystrokes), { atMost: 100 }),
+    [`打开 ${PACKAGES} 个依赖的列表，含请求（中位数）`]: ms(median(lists), { atMost: 500 }),
+    '直接请求 5 MB 的线程 Dump（中位数）': ms(median(bareReads)),
+    '打开 5 MB 的线程 Dump（中位数）': ms(median(dumps), { atMost: limit }),
   };
 }

@@ -9,6 +9,7 @@ import { joinToScreen, SCREEN_PATH } from '../peers/fleet/virt/screens';
 import { startMachine, type Machine } from '../peers/qemu/machine';
 import type { Transport } from '../peers/qemu/process';
 import { driveVga, noise, pixelsOf } from '../peers/qemu/vga';
+import { figure, ms } from './figure';
 import { measure } from './in-console';
 import { median } from './median';
 import { stopObserving, type UnobservedWindow } from './unobserved';
@@ -18,8 +19,6 @@ export const name = '图形控制台';
 const [WIDTH, HEIGHT] = [1920, 1080];
 const ROUNDS = 5;
 const FLOOD = { SECONDS: 30, CHANGES_PER_SECOND: 20 };
-
-const ms = (time: number) => `${Math.round(time)} ms`;
 
 /** Noise as LZ has it: nothing but literals, 32 pixels to a control byte. */
 function decodingTime(): number {
@@ -66,7 +65,10 @@ async function firstPictures(window: UnobservedWindow, node: FleetPeer) {
     }
   await machine.stop();
   const [small, large] = [median(times[1]!), median(times[64]!)];
-  return `${ms(small)} / ${ms(large)} = ${(small / large).toFixed(2)}`;
+  return {
+    '其首幅画面，64 KB 帧': ms(large),
+    '其首幅画面，1 KB 帧': ms(small, { atMost: 2 * large }),
+  };
 }
 
 async function keyTime(window: UnobservedWindow, machine: Machine): Promise<number> {
@@ -106,9 +108,12 @@ async function flood(app: App, window: UnobservedWindow, node: FleetPeer, transp
   const keyTimes = await Promise.all(keys);
   await machine.stop();
   return {
-    [`800 × 600 每秒全屏变化 20 次（${transport}）：按键到达（100 ms 以内）`]: `中位数 ${ms(median(keyTimes))}，最慢 ${ms(Math.max(...keyTimes))}`,
-    [`  主进程内存最多增长（${transport}）`]: `${Math.round(grown)} MB`,
-    [`  最后一幅画面（${transport}，1 s 以内）`]: ms(lastPicture),
+    [`800 × 600 每秒全屏变化 20 次（${transport}）：按键到达（中位数）`]: ms(median(keyTimes), {
+      atMost: 100,
+    }),
+    [`  其中最慢的一次（${transport}）`]: ms(Math.max(...keyTimes)),
+    [`  主进程内存最多增长（${transport}）`]: figure(grown, 'MB'),
+    [`  最后一幅画面（${transport}）`]: ms(lastPicture, { atMost: 1000 }),
   };
 }
 
@@ -121,8 +126,8 @@ export async function run() {
   const { page } = await consoleWindowOf(app);
   const window = await stopObserving(app, page);
   const figures = {
-    '1920 × 1080 噪声的 LZ 解码（100 ms 以内）': ms(decoding),
-    '其首幅画面，1 KB 帧 / 64 KB 帧（2 倍以内）': await firstPictures(window, node),
+    '1920 × 1080 噪声的 LZ 解码': ms(decoding, { atMost: 100 }),
+    ...(await firstPictures(window, node)),
     ...(await flood(app, window, node, 'unix')),
     ...(await flood(app, window, node, 'tcp')),
   };

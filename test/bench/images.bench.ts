@@ -2,6 +2,7 @@ import { openApp } from '../app';
 import { manyImages } from '../peers/fleet/images';
 import { fleetOf } from '../peers/fleet/in-application';
 import { good } from '../peers/fleet/routes';
+import { ms } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -29,8 +30,8 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    首次打开应用商店: `${Math.round(store)} ms`,
-    [`给 ${IMAGES} 个镜像翻页（中位数，100 ms 以内）`]: `${Math.round(median(turns))} ms`,
-    [`在 ${IMAGES} 个镜像中搜索，一次按键（中位数，100 ms 以内）`]: `${Math.round(median(keys))} ms`,
+    首次打开应用商店: ms(store),
+    [`给 ${IMAGES} 个镜像翻页（中位数）`]: ms(median(turns), { atMost: 100 }),
+    [`在 ${IMAGES} 个镜像中搜索，一次按键（中位数）`]: ms(median(keys), { atMost: 100 }),
   };
 }

@@ -1,5 +1,6 @@
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
+import { ms } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -22,8 +23,8 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    [`打开 ${INSTANCES} 个实例的列表`]: `${Math.round(opening)} ms`,
-    [`在 ${INSTANCES} 个实例里搜索，每次按键（中位数，50 ms 以内）`]: `${Math.round(median(keystrokes))} ms`,
-    其中最慢的一次: `${Math.round(Math.max(...keystrokes))} ms`,
+    [`打开 ${INSTANCES} 个实例的列表`]: ms(opening),
+    [`在 ${INSTANCES} 个实例里搜索，每次按键（中位数）`]: ms(median(keystrokes), { atMost: 50 }),
+    其中最慢的一次: ms(Math.max(...keystrokes)),
   };
 }

@@ -2,6 +2,7 @@ import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { openApp } from '../app';
+import { ms } from './figure';
 import { median } from './median';
 import { timeUntilShown } from './until-shown';
 
@@ -46,8 +47,8 @@ export async function run() {
   const picker = await timeUntilShown(page, 'main .el-select__wrapper', '[role=option]', '业务 1 ');
   await app.close();
   return {
-    [`打开有 ${ENTRIES} 条记录的日志（中位数，1 s 以内）`]: `${Math.round(median(openings))} ms`,
-    [`给 ${NODES} 个节点的列表翻页（中位数，100 ms 以内）`]: `${Math.round(median(turns))} ms`,
-    [`展开有 ${NODES} 个节点的选择框（200 ms 以内）`]: `${Math.round(picker)} ms`,
+    [`打开有 ${ENTRIES} 条记录的日志（中位数）`]: ms(median(openings), { atMost: 1000 }),
+    [`给 ${NODES} 个节点的列表翻页（中位数）`]: ms(median(turns), { atMost: 100 }),
+    [`展开有 ${NODES} 个节点的选择框`]: ms(picker, { atMost: 200 }),
   };
 }

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { installDatabases } from '../peers/fleet/install-databases';
+import { figure, ms } from './figure';
 import { median } from './median';
 import { timeUntilShown } from './until-shown';
 
@@ -50,9 +51,9 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    '每个应答慢 100 ms 时，从打开页面到就绪（中位数，1000 ms 以内）': `${Math.round(median(openings))} ms`,
-    [`给 ${DATABASES} 个数据库翻页（中位数，100 ms 以内）`]: `${Math.round(median(turns))} ms`,
-    '显示一个密码（中位数，100 ms 以内）': `${Math.round(median(reveals))} ms`,
-    [`关闭抽屉后 ${IDLE_SECONDS} 秒内的请求（应为 0）`]: sentWhileIdle,
+    '每个应答慢 100 ms 时，从打开页面到就绪（中位数）': ms(median(openings), { atMost: 1000 }),
+    [`给 ${DATABASES} 个数据库翻页（中位数）`]: ms(median(turns), { atMost: 100 }),
+    '显示一个密码（中位数）': ms(median(reveals), { atMost: 100 }),
+    [`关闭抽屉后 ${IDLE_SECONDS} 秒内的请求`]: figure(sentWhileIdle, '个', { atMost: 0 }),
   };
 }

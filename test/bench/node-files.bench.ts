@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { good } from '../peers/fleet/routes';
+import { ms } from './figure';
 import { median } from './median';
 import { soon, timeUntilShown } from './until-shown';
 
@@ -118,11 +119,13 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    [`打开有 ${ENTRIES} 项的文件夹（单纯请求加 500 ms 以内）`]: `${listing} ms，单纯请求 ${bareListing} ms`,
-    '过滤（100 ms 以内）': `${filtering} ms`,
-    '按大小、时间排序（100 ms 以内）': `${bySize} ms、${byTime} ms`,
-    '按名称排序（600 ms 以内）': `${byName} ms`,
-    '打开 1 MiB 的文本（单纯文本框的两倍以内）': `${opening} ms，单纯文本框 ${bareOpening} ms`,
-    '在其中输入一个字（单纯文本框的两倍以内）': `${typing} ms，单纯文本框 ${bareTyping} ms`,
+    [`直接请求有 ${ENTRIES} 项的文件夹`]: ms(bareListing),
+    打开该文件夹: ms(listing, { atMost: bareListing + 500 }),
+    过滤: ms(filtering, { atMost: 100 }),
+    按大小排序: ms(bySize, { atMost: 100 }),
+    按时间排序: ms(byTime, { atMost: 100 }),
+    按名称排序: ms(byName, { atMost: 600 }),
+    '打开 1 MiB 的文本（上限为单纯文本框的两倍）': ms(opening, { atMost: 2 * bareOpening }),
+    '在其中输入一个字（同上）': ms(typing, { atMost: 2 * bareTyping }),
   };
 }

@@ -2,6 +2,7 @@ import { Agent, get } from 'node:https';
 import { text } from 'node:stream/consumers';
 import { vi } from 'vitest';
 import { startFleet } from '../peers/fleet/in-process';
+import { figure, ms } from './figure';
 import { median } from './median';
 
 vi.mock('electron', () => import('../electron-stub'));
@@ -44,10 +45,9 @@ export async function run() {
   }
   agent.destroy();
   await fleet.stop();
-  const milliseconds = (value: number) => `${value.toFixed(3)} ms`;
   return {
-    '一次请求（连接已打开）': milliseconds(median(own)),
-    '同样的请求，直接用 Node 的 HTTPS 客户端': milliseconds(median(bare)),
-    '倍数（不超过 1.3）': (median(own) / median(bare)).toFixed(2),
+    '一次请求（连接已打开）': ms(median(own)),
+    '同样的请求，直接用 Node 的 HTTPS 客户端': ms(median(bare)),
+    两者之比: figure(median(own) / median(bare), '', { atMost: 1.3 }),
   };
 }

@@ -1,18 +1,22 @@
+import { appendFileSync } from 'node:fs';
 import { test } from 'vitest';
+import { formatFigure, missesLimit, type Figures } from './figure';
 
 export interface Bench {
   name: string;
-  /** The figures, by what they measure, with their unit. */
-  run: () => Promise<Record<string, string | number>>;
+  run: () => Promise<Figures>;
 }
 
 const benches = import.meta.glob<Bench>('./*.bench.ts');
+/** Both are set by `npm run bench`: the bench to run, and the file that collects the misses of all. */
+const { BENCH, BENCH_MISSES } = process.env;
 
-for (const [file, load] of Object.entries(benches)) {
-  if (!file.includes(process.env.BENCH ?? '')) continue;
-  test(file, { timeout: 600_000 }, async () => {
-    const { name, run } = await load();
-    console.log(`\n${name}`);
-    for (const [figure, value] of Object.entries(await run())) console.log(`  ${figure}: ${value}`);
-  });
-}
+test(BENCH!, { timeout: 600_000 }, async () => {
+  const { name, run } = await benches[`./${BENCH}`]!();
+  console.log(`\n${name}`);
+  for (const [label, figure] of Object.entries(await run())) {
+    const line = `${label}: ${formatFigure(figure)}`;
+    console.log(`${missesLimit(figure) ? '✗' : ' '} ${line}`);
+    if (missesLimit(figure)) appendFileSync(BENCH_MISSES!, `  ${name} · ${line}\n`);
+  }
+});

@@ -6,6 +6,7 @@ import { startIssuancePeers } from '../peers/acme/issuance';
 import { DNS_CREDENTIALS } from '../peers/dns/providers';
 import { smallAuthority } from '../peers/fleet/certificates';
 import { request } from '../request';
+import { ms } from './figure';
 import { median } from './median';
 import { longestStall } from './stall';
 import { timeUntilShown } from './until-shown';
@@ -79,9 +80,9 @@ export async function run() {
   const cleanUp = await timeToCleanUp();
   database.close();
   return {
-    [`列出 ${CERTIFICATES} 张证书（中位数，300 ms 以内）`]: `${Math.round(listing.reload)} ms`,
-    '打开页面，含换页的淡出（中位数）': `${Math.round(listing.opening)} ms`,
-    '自签期间主循环最长停顿（50 ms 以内）': `${stall.toFixed(1)} ms`,
-    '传播检查中取消到开始清理（1 s 以内）': `${Math.round(cleanUp)} ms`,
+    [`列出 ${CERTIFICATES} 张证书（中位数）`]: ms(listing.reload, { atMost: 300 }),
+    '打开页面，含换页的淡出（中位数）': ms(listing.opening),
+    自签期间主循环最长停顿: ms(stall, { atMost: 50 }),
+    传播检查中取消到开始清理: ms(cleanUp, { atMost: 1000 }),
   };
 }

@@ -1,5 +1,6 @@
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
+import { ms, type Figures } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -18,7 +19,7 @@ export async function run() {
     ['边缘', await fleet.startL2(), '#/cluster/site', '/edit?siteId=1'],
   ] as const;
 
-  const figures: Record<string, string> = {};
+  const figures: Figures = {};
   for (const [place, peer, list, editor] of places) {
     for (let number = 1; number <= SITES; number++)
       peer.sites.add({ domains: JSON.stringify([`site${number}.test`, `www.site${number}.test`]) });
@@ -30,11 +31,10 @@ export async function run() {
       cards.push(await timeUntilShown(page, list + editor, 'main [role=group]', 'site1.test'));
       picker.push(await timeUntilShown(page, '.picker .el-select__wrapper', '[role=option]', 'site2.test'));
     }
-    const rounded = (times: number[]) => `${Math.round(median(times))} ms`;
-    figures[`${place}：${SITES} 个站点的列表（中位数，1 s 以内）`] = rounded(rows);
-    figures[`${place}：搜索时每次按键（中位数，50 ms 以内）`] = rounded(keys);
-    figures[`${place}：站点设置的卡片（中位数，1 s 以内）`] = rounded(cards);
-    figures[`${place}：展开站点选择（中位数，200 ms 以内）`] = rounded(picker);
+    figures[`${place}：${SITES} 个站点的列表（中位数）`] = ms(median(rows), { atMost: 1000 });
+    figures[`${place}：搜索时每次按键（中位数）`] = ms(median(keys), { atMost: 50 });
+    figures[`${place}：站点设置的卡片（中位数）`] = ms(median(cards), { atMost: 1000 });
+    figures[`${place}：展开站点选择（中位数）`] = ms(median(picker), { atMost: 200 });
   }
   await fleet.stop();
   await app.close();

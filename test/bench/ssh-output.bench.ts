@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { startSshd } from '../peers/sshd';
+import { figure, ms } from './figure';
 import { followTask } from './in-console';
 
 export const name = 'SSH 命令输出 100 MB';
@@ -37,9 +38,9 @@ export async function run() {
   await app.close();
   await sshd.stop();
   return {
-    用时: `${seconds.toFixed(1)} s`,
-    '窗口最长停顿（低于 150 ms）': `${Math.round(gap)} ms`,
-    '主进程最慢的应答（低于 150 ms）': `${Math.round(reply)} ms`,
-    '主进程内存增长（低于 150 MB）': `${Math.round(grown)} MB`,
+    用时: figure(seconds, 's'),
+    窗口最长停顿: ms(gap, { atMost: 150 }),
+    主进程最慢的应答: ms(reply, { atMost: 150 }),
+    主进程内存增长: figure(grown, 'MB', { atMost: 150 }),
   };
 }

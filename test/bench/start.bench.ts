@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { openApp } from '../app';
+import { ms } from './figure';
 import { median } from './median';
 
 export const name = '启动';
@@ -18,5 +19,5 @@ export async function run() {
     await app.close();
   }
   rmSync(profile, { recursive: true });
-  return { '第二次启动到主窗口可用（中位数）': `${Math.round(median(starts))} ms` };
+  return { '第二次启动到主窗口可用（中位数）': ms(median(starts)) };
 }

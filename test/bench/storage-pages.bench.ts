@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { openApp } from '../app';
 import { startSshd } from '../peers/sshd';
 import { startWebdav } from '../peers/webdav';
+import { ms } from './figure';
 import { median } from './median';
 import { typingTime } from './typing-time';
 import { timeUntilShown } from './until-shown';
@@ -38,8 +39,8 @@ export async function run() {
   const opening = await timeUntilShown(page, '.el-table .folder', '.el-table__row', 'photo-0.jpg');
   await Promise.all([app.close(), sshd.stop(), webdav.stop()]);
   return {
-    [`在 ${ENTRIES} 个 SFTP 条目中筛选，每次按键（中位数，50 ms 以内）`]: `${Math.round(median(keys))} ms`,
-    其中最慢的一次: `${Math.round(Math.max(...keys))} ms`,
-    [`打开有 ${ENTRIES} 个文件的 WebDAV 文件夹`]: `${Math.round(opening)} ms`,
+    [`在 ${ENTRIES} 个 SFTP 条目中筛选，每次按键（中位数）`]: ms(median(keys), { atMost: 50 }),
+    其中最慢的一次: ms(Math.max(...keys)),
+    [`打开有 ${ENTRIES} 个文件的 WebDAV 文件夹`]: ms(opening),
   };
 }

@@ -9,6 +9,7 @@ import { startRelay } from '../peers/relay';
 import { startS3 } from '../peers/s3';
 import { startSshd } from '../peers/sshd';
 import { startWebdav } from '../peers/webdav';
+import { figure, ms, type Figures } from './figure';
 import { measure } from './in-console';
 import { median } from './median';
 import { longestStall } from './stall';
@@ -46,11 +47,11 @@ function writeRandom(path: string, megabytes: number): void {
   for (let written = 0; written < megabytes; written++) appendFileSync(path, piece);
 }
 
-async function scanStall(folder: string): Promise<string> {
+async function scanStall(folder: string): Promise<number> {
   mkdirSync(folder);
   for (let index = 0; index < SCANNED_FILES; index++) writeFileSync(join(folder, `${index}.txt`), '');
   const { signal } = new AbortController();
-  return `${Math.round(await longestStall(() => scanDir(folder, { followLinks: true, signal })))} ms`;
+  return longestStall(() => scanDir(folder, { followLinks: true, signal }));
 }
 
 export async function run() {
@@ -117,7 +118,7 @@ export async function run() {
     S3: await overHttp('s3', s3.config, [`${s3.config.endpoint}/${s3.config.bucket}/large.bin`]),
     WebDAV: await overHttp('webdav', webdav.config, ['-u', `${username}:${password}`, `${url}/large.bin`]),
   };
-  const figures: Record<string, string> = {};
+  const figures: Figures = {};
 
   async function compare(label: string, ways: Ways, megabytes: number, least: number): Promise<void> {
     writeRandom(localPath, megabytes);
@@ -128,8 +129,9 @@ export async function run() {
         own.push(megabytes / (await timed(() => transfer(app, task))).seconds);
         bare.push(megabytes / (await timed(tool)).seconds);
       }
-      figures[`${label} ${direction} ${megabytes} MB，与命令行工具之比（至少 ${least}）`] =
-        `${(median(own) / median(bare)).toFixed(2)}（${Math.round(median(own))} / ${Math.round(median(bare))} MB/s）`;
+      const run = `${label} ${direction} ${megabytes} MB`;
+      figures[run] = figure(median(own), 'MB/s');
+      figures[`${run}，与命令行工具之比`] = figure(median(own) / median(bare), '', { atLeast: least });
     }
   }
 
@@ -139,14 +141,14 @@ export async function run() {
     for (const [store, ways] of Object.entries(stores))
       for (const [direction, { task }] of Object.entries(ways)) {
         const { grown } = await timed(() => transfer(app, task));
-        figures[`${store} ${direction} 1 GB 的内存增长（低于 100 MB）`] = `${Math.round(grown)} MB`;
+        figures[`${store} ${direction} 1 GB 的内存增长`] = figure(grown, 'MB', { atMost: 100 });
       }
   }
   await compare('SFTP 往返 40 ms', await overSftp(relay.port), 64, 0.9);
   await compare('SFTP 本机', stores.SFTP, 256, 0.75);
   await compare('S3', stores.S3, 256, 0.7);
   await compare('WebDAV', stores.WebDAV, 256, 0.7);
-  figures[`扫描 ${SCANNED_FILES} 个文件的最长停顿（低于 100 ms）`] = await scanStall(inProfile('many'));
+  figures[`扫描 ${SCANNED_FILES} 个文件的最长停顿`] = ms(await scanStall(inProfile('many')), { atMost: 100 });
 
   await Promise.all([app.close(), relay.stop(), sshd.stop(), s3.stop(), webdav.stop()]);
   return figures;

@@ -1,5 +1,6 @@
 import { vi } from 'vitest';
 import { startS3 } from '../peers/s3';
+import { ms } from './figure';
 
 vi.mock('electron', () => import('../electron-stub'));
 
@@ -7,10 +8,10 @@ export const name = '多端协同';
 
 const NODES = 500;
 
-async function timed(work: () => Promise<unknown>): Promise<string> {
+async function timed(work: () => Promise<unknown>) {
   const began = performance.now();
   await work();
-  return `${Math.round(performance.now() - began)} ms`;
+  return ms(performance.now() - began, { atMost: 2000 });
 }
 
 /** One desktop plays both parts, one after the other. */

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
+import { figure, ms } from './figure';
 import { median } from './median';
 import { soon } from './until-shown';
 
@@ -58,8 +59,8 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    [`${MB} MB 输出（5 s 以内）`]: `${seconds.toFixed(1)} s`,
-    '输出期间 Ctrl-C 的应答（中位数，300 ms 以内）': `${Math.round(median(answers))} ms`,
-    其中最慢: `${Math.round(Math.max(...answers))} ms`,
+    [`${MB} MB 输出`]: figure(seconds, 's', { atMost: 5 }),
+    '输出期间 Ctrl-C 的应答（中位数）': ms(median(answers), { atMost: 300 }),
+    其中最慢: ms(Math.max(...answers)),
   };
 }

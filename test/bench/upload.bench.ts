@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
+import { figure } from './figure';
 import { measure } from './in-console';
 
 export const name = '上传到节点';
@@ -33,8 +34,8 @@ export async function run() {
   await fleet.stop();
   await app.close();
   return {
-    '上传 1 GB（至少 200 MB/s）': `${Math.round(1024 / seconds)} MB/s`,
-    '主进程内存增长（低于 50 MB）': `${Math.round(grown)} MB`,
-    '每秒进度事件（至多 10）': (told / seconds).toFixed(1),
+    '上传 1 GB': figure(1024 / seconds, 'MB/s', { atLeast: 200 }),
+    主进程内存增长: figure(grown, 'MB', { atMost: 50 }),
+    每秒进度事件: figure(told / seconds, '个', { atMost: 10 }),
   };
 }

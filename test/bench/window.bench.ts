@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
 import { openApp, type App } from '../app';
+import { figure, ms } from './figure';
 import { median } from './median';
 
 export const name = '主窗口';
@@ -37,14 +38,14 @@ function processorTime(root: number): number {
   return ticks.reduce((sum, own) => sum + own, 0) / TICKS_PER_SECOND;
 }
 
-async function idleLoad({ page, child }: App, bgMode: string): Promise<string> {
+async function idleLoad({ page, child }: App, bgMode: string): Promise<number> {
   await page.evaluate((bgMode) => localStorage.setItem('appearance', JSON.stringify({ bgMode })), bgMode);
   await page.reload();
   await page.getByText('数据概览').first().waitFor();
   await pause(3000);
   const before = processorTime(child.pid!);
   await pause(IDLE_SECONDS * 1000);
-  return `${(((processorTime(child.pid!) - before) / IDLE_SECONDS) * 100).toFixed(1)} %`;
+  return ((processorTime(child.pid!) - before) / IDLE_SECONDS) * 100;
 }
 
 /** From the main process's word to the page's listener, in milliseconds. */
@@ -75,8 +76,8 @@ export async function run() {
   const moving = await idleLoad(app, 'dynamic');
   await app.close();
   return {
-    '1 MB 的事件到达页面（中位数，15 ms 以内）': `${median(events).toFixed(1)} ms`,
-    '空闲主窗口占用一个核心，静态背景（5 % 以内）': still,
-    '同上，动态背景（无 GPU 时由软件绘制）': moving,
+    '1 MB 的事件到达页面（中位数）': ms(median(events), { atMost: 15 }),
+    '空闲主窗口占用一个核心，静态背景': figure(still, '%', { atMost: 5 }),
+    '同上，动态背景（无 GPU 时由软件绘制）': figure(moving, '%'),
   };
 }
