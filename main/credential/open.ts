@@ -22,15 +22,19 @@ function parseConfig(text: string): unknown {
   }
 }
 
-/** A credential that exists, has one of the types and is enabled, with its configuration parsed. */
+/**
+ * A credential that exists, has one of the types and is enabled, with its configuration parsed. With null for the
+ * types, the caller judges the type itself.
+ */
 export function openCredential(
   id: number,
-  types: string | readonly string[],
+  types: string | readonly string[] | null,
   texts: CredentialTexts = {},
 ): OpenCredential {
   const credential = detail(id);
   if (!credential) throw new Error(texts.missing ?? '凭证不存在');
-  if (![types].flat().includes(credential.type)) throw new Error(texts.wrongType ?? '不支持的凭证类型');
+  if (types && ![types].flat().includes(credential.type))
+    throw new Error(texts.wrongType ?? '不支持的凭证类型');
   if (!credential.enabled) throw new Error(texts.disabled ?? '该凭证已被禁用');
   const config = parseConfig(credential.config);
   if (!isObject(config) && texts.invalidConfig !== null)

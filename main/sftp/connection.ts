@@ -1,8 +1,7 @@
 import type { Client, SFTPWrapper } from 'ssh2';
-import { textField } from '../core/checks';
 import { messageOf } from '../core/ipc';
-import { openCredential } from '../credential/open';
 import { connectSsh, sshFailure, type SshTarget } from '../ssh/connect';
+import { openSshCredential } from '../ssh/target';
 import { wrapChannel, type Ask, type SftpChannel } from './channel';
 
 const SUPPORTED_TYPES = ['ssh', 'ssh-sftp'];
@@ -22,14 +21,10 @@ export interface SftpOptions {
 }
 
 export function resolveSshConfig(credentialId: number): SshTarget {
-  const { config } = openCredential(credentialId, SUPPORTED_TYPES, { wrongType: '该凭证类型不支持 SFTP' });
-  const host = textField(config.host, { missing: '凭证配置缺少主机地址(host)' });
-  const username = textField(config.username, { missing: '凭证配置缺少用户名(username)' });
-  const port = config.port ?? 22;
-  if (typeof port !== 'number' || !Number.isInteger(port) || port < 1 || port > 65535)
-    throw new Error('凭证配置中 port 必须是 1-65535 之间的整数');
-  const privateKey = config.authMethod === 'key' ? textField(config.privateKey) : '';
-  return { host, port, username, password: textField(config.password), privateKey };
+  const { target, config } = openSshCredential(credentialId, SUPPORTED_TYPES, {
+    wrongType: '该凭证类型不支持 SFTP',
+  });
+  return config.authMethod === 'key' ? target : { ...target, privateKey: '' };
 }
 
 /** Puts a text before the message of a failure. */

@@ -1,24 +1,37 @@
-import { optionalText, requiredText } from '../core/checks';
+import { optionalText, requiredText, textField } from '../core/checks';
 import { validateCredentialId } from '../credential/checks';
-import { openCredential } from '../credential/open';
+import { openCredential, type CredentialTexts } from '../credential/open';
 import type { SshTarget } from './connect';
 
-const COMMAND_TYPES = ['ssh', 'ssh-terminal'];
+/** The types of credential that may run commands and shells. */
+export const SHELL_TYPES = ['ssh', 'ssh-terminal'];
 
 const isText = (value: unknown): value is string => typeof value === 'string';
-const trimmed = (value: unknown) => (isText(value) ? value.trim() : '');
 
-function checkPort(value: unknown): number {
+function checkPort(value: unknown, invalid = '参数 port 必须是 1-65535 之间的正整数'): number {
   const port = value ?? 22;
   if (typeof port !== 'number' || !Number.isInteger(port) || port < 1 || port > 65535)
-    throw new Error('参数 port 必须是 1-65535 之间的正整数');
+    throw new Error(invalid);
   return port;
+}
+
+/** The host of a stored credential with whichever secrets it holds, and the configuration that it comes from. */
+export function openSshCredential(id: number, types: readonly string[], texts: CredentialTexts) {
+  const { config } = openCredential(id, types, texts);
+  const target: SshTarget = {
+    host: textField(config.host, { missing: '凭证配置缺少主机地址(host)' }),
+    username: textField(config.username, { missing: '凭证配置缺少用户名(username)' }),
+    port: checkPort(config.port, '凭证配置中 port 必须是 1-65535 之间的整数'),
+    password: textField(config.password),
+    privateKey: textField(config.privateKey),
+  };
+  return { target, config };
 }
 
 /** The host of a stored credential, when commands may run with it. */
 export function resolveFromCredential(credentialId: unknown): SshTarget {
   const id = validateCredentialId(credentialId);
-  const credential = openCredential(id, COMMAND_TYPES, {
+  const credential = openCredential(id, SHELL_TYPES, {
     missing: `凭证 ID ${id} 不存在`,
     wrongType: '该凭证类型不支持 SSH 任务执行',
     invalidConfig: null,
@@ -28,10 +41,10 @@ export function resolveFromCredential(credentialId: unknown): SshTarget {
   for (const [name, value] of Object.entries({ host, username }))
     if (value && !isText(value)) throw new Error(`凭证配置中 ${name} 必须是字符串类型`);
   const target = {
-    host: trimmed(host),
-    username: trimmed(username),
-    password: trimmed(password),
-    privateKey: trimmed(privateKey),
+    host: textField(host),
+    username: textField(username),
+    password: textField(password),
+    privateKey: textField(privateKey),
   };
   const missing = [
     !target.host && '主机地址(host)',
