@@ -49,6 +49,9 @@ export const localDateTime = formatter(inChinese({ year: 'numeric', ...DAY, ...S
 /** 2026-12-21 17:51 */
 export const hyphenTime = formatter((date) => minuteTime(date.getTime()).replaceAll('/', '-'));
 
+/** 2026-12-21 17:51:19 */
+export const hyphenDateTime = formatter((date) => localDateTime(date.getTime()).replaceAll('/', '-'));
+
 export interface AgeFormat extends TimeFallbacks {
   /** Between number and unit. */
   separator?: string;
