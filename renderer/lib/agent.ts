@@ -22,6 +22,8 @@ export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'ti
   legacy?: string;
   /** A reply outside 2xx fails with `failed`, whatever message it has. */
   ignoreErrorBody?: boolean;
+  /** The HTTP status alone decides on success, whatever the body says. */
+  statusOnly?: boolean;
   /** For the rare DELETE that has one. */
   body?: unknown;
 }
@@ -44,11 +46,11 @@ export function replyBehind(failure: unknown): TransportResult | undefined {
 function open<Reply extends AgentReply>(
   result: TransportResult,
   isGood: (status: number) => boolean,
-  { failed = '请求失败', refused, preferError, legacy, ignoreErrorBody }: RequestOptions,
+  { failed = '请求失败', refused, preferError, legacy, ignoreErrorBody, statusOnly }: RequestOptions,
 ): Reply {
   const reply = result.body as Partial<Reply> | string | null;
   const envelope = typeof reply === 'object' ? reply : null;
-  if (isGood(result.status) && envelope?.success === true) return envelope as Reply;
+  if (isGood(result.status) && (statusOnly || envelope?.success === true)) return (envelope ?? {}) as Reply;
 
   if (legacy && isLegacyAgentResponse(result)) throw new Error(legacy, { cause: result });
   const { message, error } = (ignoreErrorBody && !isSuccess(result.status) ? null : envelope) ?? {};
