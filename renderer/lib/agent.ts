@@ -60,6 +60,10 @@ function open<Reply extends AgentReply>(
   throw new Error(reason || fallback || failed, { cause: result });
 }
 
+/** Judges an agent's reply that a channel of the main process passed on. */
+export const openReply = (result: TransportResult, options?: Options) =>
+  open(result, isSuccess, optionsOf(options));
+
 /** Pages hold reactive objects, which cannot cross the bridge; their JSON text can. */
 const crossing = (body: unknown) =>
   typeof body === 'string' || body instanceof Uint8Array || body === undefined ? body : JSON.stringify(body);
