@@ -8,6 +8,15 @@ export function cleanIpcError(error: unknown, fallback: string): string {
   return text.replace(BRIDGE_PREFIX, '').trim() || fallback;
 }
 
+/** The same work, whose error message begins with `prefix`: `withPrefix('保存失败: ', save())`. */
+export async function withPrefix<Result>(prefix: string, work: Promise<Result>): Promise<Result> {
+  try {
+    return await work;
+  } catch (failure) {
+    throw new Error(prefix + cleanIpcError(failure, '请求失败'), { cause: failure });
+  }
+}
+
 /** Below the title bar, whose tabs a toast would otherwise cover. */
 const TOAST_OFFSET = 52;
 
