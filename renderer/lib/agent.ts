@@ -16,6 +16,8 @@ export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'ti
   failed?: string;
   /** Takes the place of `failed` when a reply came; as a function it can name the reply's HTTP status. */
   refused?: string | ((status: number) => string);
+  /** Stands before the error message only when no reply came. */
+  noReplyPrefix?: string;
   /** Reads the reply's `error` before its `message`: always, or with some statuses. */
   preferError?: boolean | ((status: number) => boolean);
   /** The error message when the server is too old to know the path. */
@@ -74,11 +76,11 @@ function client(
 ) {
   /** The reply as it came, whatever its status; fails only when none came. */
   async function raw(method: string, path: string, options?: Options): Promise<TransportResult> {
-    const { failed = '请求失败', body, headers, timeout } = optionsOf(options);
+    const { failed = '请求失败', noReplyPrefix = '', body, headers, timeout } = optionsOf(options);
     try {
       return await send({ method, path, headers, timeout, body: crossing(body) });
     } catch (failure) {
-      throw new Error(cleanIpcError(failure, failed), { cause: failure });
+      throw new Error(noReplyPrefix + cleanIpcError(failure, failed), { cause: failure });
     }
   }
 
