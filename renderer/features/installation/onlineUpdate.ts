@@ -1,5 +1,21 @@
+import type { TransportResult } from '@bridge/transport';
 import { isSuccess, type AgentClient, type AgentReply } from '@/lib/agent';
 import { encodeBase64, type ServerCertificate } from './command';
+
+export interface RunningVersion {
+  version: string;
+  /** Servers that can update themselves say what they are. */
+  product?: string;
+}
+
+/** Reads a server's reply to "/version". Null when none came; a reply without a version fails. */
+export async function runningVersionOf(request: Promise<TransportResult>): Promise<RunningVersion | null> {
+  const reply = await request.catch(() => null);
+  if (!reply) return null;
+  const running = reply.body as RunningVersion | null;
+  if (!isSuccess(reply.status) || !running?.version) throw new Error('版本未知');
+  return running;
+}
 
 /** Lets a running server replace itself by its newest version; returns the id of the server's task. */
 export async function startOnlineUpdate(
