@@ -1,5 +1,6 @@
 import { ai, webSearch } from './ai';
 import { background } from './background';
+import { backup } from './backup';
 import { certificate } from './certificate';
 import { credential } from './credential';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
@@ -33,7 +34,7 @@ export const channels = {
   ...later.sshTerm,
   ...sshTermWindow,
   ...credential,
-  ...later.backup,
+  ...backup,
   ...serviceCred,
   ...certificate,
   ...s3,

@@ -6,7 +6,6 @@ export const later = {
     ...laterMessages('ssh:term:open', 'ssh:term:data', 'ssh:term:resize', 'ssh:term:close'),
     ...laterEvents('ssh:term:event'),
   },
-  backup: laterRequests('backup:updateS3'),
   rainyunServers: laterRequests(
     'rainyunservers:list',
     'rainyunservers:options',

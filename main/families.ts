@@ -1,6 +1,7 @@
 import { later } from '@bridge/later';
 import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background/requests';
+import { registerBackupIpc } from './backup/requests';
 import { registerBrowserIpc } from './browser/requests';
 import { registerCredentialIpc } from './credential/requests';
 import { registerAliyunDnsIpc, registerDnspodIpc, registerRainyunDnsIpc } from './dns/requests';
@@ -50,7 +51,7 @@ const families = [
   registerAiIpc,
   registerWebSearchIpc,
   notYet(later.relayline),
-  notYet(later.backup),
+  registerBackupIpc,
   registerL2Ipc,
   registerVersionIpc,
   notYet(later.panel),

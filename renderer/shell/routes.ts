@@ -103,7 +103,7 @@ const PAGES: [string, string, string, Page][] = [
     () => import('@/pages/system/process/ProcessManagePage.vue'),
   ],
   ['/system/relayline', 'system-relayline', 'Relayline', later],
-  ['/system/backup', 'system-backup', '定时备份', later],
+  ['/system/backup', 'system-backup', '定时备份', () => import('@/pages/system/backup/BackupPage.vue')],
   ['/system/probe-task', 'system-probe-task', '探测任务', later],
   ['/system/settings', 'system-settings', '设置', () => import('@/pages/system/settings/SettingsPage.vue')],
   [

@@ -12,6 +12,7 @@ import { DNS_CREDENTIALS } from '../dns/providers';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
+import { installSchedules } from './install-schedules';
 import type { FleetPeer } from './peer';
 
 const NODES: { id: number; type: NodeType; remark: string }[] = [
@@ -78,6 +79,7 @@ async function startPeers(start: string[]): Promise<void> {
       peers.set(String(id), node);
       if (options.type !== '1') continue;
       await installDatabases(page, id, node);
+      await installSchedules(page, id);
       // Something for "同步" to find.
       node.databaseServers.get('mysql8').owners.set('old_shop', 'old_shop');
       node.databaseServers.get('pg18').owners.set('analytics', 'postgres');

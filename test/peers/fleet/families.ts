@@ -1,3 +1,4 @@
+import { backupSchedules } from './backup-schedules';
 import { containerBackups } from './container-backups';
 import { containerRoutes } from './containers';
 import { databaseBackups } from './database-backups';
@@ -44,6 +45,7 @@ export const FAMILIES = {
     databaseRoutes('mysql'),
     databaseRoutes('pg'),
     databaseBackups,
+    backupSchedules,
     redisRoutes,
     imageRoutes,
     networkRoutes,
