@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readdirSync } from 'node:fs';
+import { appendFileSync, chmodSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { app } from 'electron';
@@ -38,4 +38,21 @@ export async function writeFileAtomic(path: string, content: string | Uint8Array
     await rm(temporary, { force: true });
     throw error;
   }
+}
+
+/** The lines of a file that the operator may edit. Only a file that does not exist counts as empty. */
+export function readLines(path: string): string[] {
+  try {
+    return readFileSync(path, 'utf8').split('\n');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
+  }
+}
+
+/** Adds a line to such a file, also when an editor left its last line open. */
+export function appendLine(path: string, line: string): void {
+  mkdirSync(join(path, '..'), { recursive: true });
+  const lineBreak = readLines(path).at(-1) ? '\n' : '';
+  appendFileSync(path, `${lineBreak}${line}\n`, { mode: PRIVATE_FILE });
 }

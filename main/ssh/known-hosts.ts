@@ -1,7 +1,5 @@
 import { createHash, createHmac } from 'node:crypto';
-import { appendFileSync, mkdirSync, readFileSync } from 'node:fs';
-import { dirname } from 'node:path';
-import { dataPath } from '../core/files';
+import { appendLine, dataPath, readLines } from '../core/files';
 import { logger } from '../core/logger';
 
 interface KnownKey {
@@ -46,26 +44,14 @@ function names(hosts: string, place: string): boolean {
   );
 }
 
-function readKnownHosts(): string {
-  try {
-    return readFileSync(knownHostsPath(), 'utf8');
-  } catch (error) {
-    // Only a file that does not exist knows nobody.
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return '';
-    throw error;
-  }
-}
-
 function keysOf(place: string): KnownKey[] {
-  return readKnownHosts()
-    .split('\n')
-    .flatMap((text, index) => {
-      const words = text.trim().split(/\s+/);
-      const marker = words[0]?.startsWith('@') ? words.shift() : undefined;
-      const [hosts, type, key] = words;
-      if (!hosts || !type || !key || hosts.startsWith('#') || marker === '@cert-authority') return [];
-      return names(hosts, place) ? [{ line: index + 1, revoked: marker === '@revoked', type, key }] : [];
-    });
+  return readLines(knownHostsPath()).flatMap((text, index) => {
+    const words = text.trim().split(/\s+/);
+    const marker = words[0]?.startsWith('@') ? words.shift() : undefined;
+    const [hosts, type, key] = words;
+    if (!hosts || !type || !key || hosts.startsWith('#') || marker === '@cert-authority') return [];
+    return names(hosts, place) ? [{ line: index + 1, revoked: marker === '@revoked', type, key }] : [];
+  });
 }
 
 /** The types of the keys that a host is known by. */
@@ -73,11 +59,7 @@ export const knownKeyTypes = (host: string, port: number) =>
   keysOf(placeOf(host, port)).map(({ type }) => type);
 
 function remember(place: string, key: Buffer): void {
-  mkdirSync(dirname(knownHostsPath()), { recursive: true });
-  const before = readKnownHosts();
-  const lineBreak = before && !before.endsWith('\n') ? '\n' : '';
-  const line = `${lineBreak}${place} ${typeOf(key)} ${key.toString('base64')}\n`;
-  appendFileSync(knownHostsPath(), line, { mode: 0o600 });
+  appendLine(knownHostsPath(), `${place} ${typeOf(key)} ${key.toString('base64')}`);
   logger.info('SSH主机密钥', `首次连接 ${place}，已记录其密钥 ${fingerprintOf(key)}`);
 }
 
