@@ -1,4 +1,5 @@
 import { isObject, membersOf } from '../core/checks';
+import { parseJson } from '../core/json';
 import { detail, type CredentialRecord } from './store';
 
 /** The error message for each way in which a credential can be of no use. */
@@ -12,14 +13,6 @@ export interface CredentialTexts {
 
 export interface OpenCredential extends Omit<CredentialRecord, 'config'> {
   config: Record<string, unknown>;
-}
-
-function parseConfig(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }
 
 /**
@@ -36,7 +29,7 @@ export function openCredential(
   if (types && ![types].flat().includes(credential.type))
     throw new Error(texts.wrongType ?? '不支持的凭证类型');
   if (!credential.enabled) throw new Error(texts.disabled ?? '该凭证已被禁用');
-  const config = parseConfig(credential.config);
+  const config = parseJson(credential.config);
   if (!isObject(config) && texts.invalidConfig !== null)
     throw new Error(texts.invalidConfig ?? '凭证配置数据无效');
   return { ...credential, config: membersOf(config) };

@@ -4,18 +4,11 @@ import { ensureCA } from '../certificate/authority';
 import { isObject } from '../core/checks';
 import { detail } from '../credential/store';
 import { database } from '../core/database';
+import { parseJson } from '../core/json';
 import { getL2Config } from '../l2/settings';
 import { ensureSyncCert } from './certificate';
 import { buildPayload, isStorageType, type StorageCredential, type SyncPayload } from './payload';
 import { getSettings } from './store';
-
-function parseConfig(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
-}
 
 /** Read afresh each time, so that a changed credential reaches the replicas with the next upload. */
 export function snapshotCredential({ credentialId }: SyncSettings): StorageCredential {
@@ -24,7 +17,7 @@ export function snapshotCredential({ credentialId }: SyncSettings): StorageCrede
   if (!credential.enabled) throw new Error('同步凭据已被禁用，请到云资源凭证管理中启用');
   const { type } = credential;
   if (!isStorageType(type)) throw new Error('同步凭据类型必须为 S3 或 WebDAV');
-  const config = parseConfig(credential.config);
+  const config = parseJson(credential.config);
   if (!isObject(config)) throw new Error('同步凭据配置无效');
   return { type, config };
 }
