@@ -42,7 +42,7 @@ const LAYERS = {
 };
 
 /** Areas that are one page themselves; in the others every folder is a page. */
-const SINGLE_PAGE_AREAS = ['about', 'env', 'logs', 'tasks'];
+const SINGLE_PAGE_AREAS = ['about', 'downloads', 'env', 'logs', 'tasks'];
 
 /** @param {string} parent */
 const foldersOf = (parent) =>
