@@ -11,6 +11,7 @@ import { later } from './later';
 import { logger } from './logger';
 import { matters } from './matters';
 import { node } from './node';
+import { panel } from './panel';
 import { s3 } from './s3';
 import { safe } from './safe';
 import { serviceCred } from './service-credential';
@@ -57,7 +58,7 @@ export const channels = {
   ...later.relayline,
   ...l2,
   ...version,
-  ...later.panel,
+  ...panel,
   ...background,
   ...sync,
 } satisfies Record<string, Channel>;

@@ -33,5 +33,4 @@ export const later = {
     'edgeonePages:selectFile',
   ),
   relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
-  panel: laterRequests('panel:test', 'panel:open', 'panel:types'),
 };

@@ -11,6 +11,7 @@ import { notYet } from './core/later';
 import { registerLoggerIpc } from './log/requests';
 import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
+import { registerPanelIpc } from './panel/requests';
 import { registerS3Ipc } from './s3/requests';
 import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
@@ -54,7 +55,7 @@ const families = [
   registerBackupIpc,
   registerL2Ipc,
   registerVersionIpc,
-  notYet(later.panel),
+  registerPanelIpc,
   registerBackgroundIpc,
   registerSpiceIpc,
   registerSyncIpc,

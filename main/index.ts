@@ -11,6 +11,7 @@ import { messageOf } from './core/ipc';
 import { migrate } from './core/migrate';
 import { trustSystemRoots } from './core/trusted-roots';
 import { keepFailedRequestsOutOfTerminal } from './core/terminal';
+import { maybeBootstrapPanelLogin } from './panel/browser-login';
 import { startSync } from './sync/engine';
 import { bringToFront } from './window/focus';
 import { createWindow, getMainWindow } from './main-window';
@@ -36,7 +37,7 @@ async function start(): Promise<void> {
   keepTextShortcutsOnly();
   keepFailedRequestsOutOfTerminal();
   registerWindowIpc();
-  governEmbeddedPages();
+  governEmbeddedPages({ onLoaded: maybeBootstrapPanelLogin });
   prepareBrowserSession();
   logger.init();
   await attempt('数据目录权限设置失败', makeProfilePrivate);

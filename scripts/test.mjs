@@ -13,6 +13,7 @@ const PEERS = [
   'openssh-client',
   'apache2-bin',
   'pebble',
+  'oathtool',
   'curl',
   'zip',
   'unzip',

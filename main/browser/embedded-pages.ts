@@ -9,8 +9,10 @@ import { getBrowserWindow, openInBrowserWindow } from './window';
 const GRANTED_PERMISSIONS = ['fullscreen', 'clipboard-sanitized-write'];
 
 /** The session in which every embedded page lives. It is held in memory and ends with the program. */
+export const getBrowserSession = () => session.fromPartition('browser');
+
 export function prepareBrowserSession(): void {
-  const browserSession = session.fromPartition('browser');
+  const browserSession = getBrowserSession();
   browserSession.setPermissionRequestHandler((_page, permission, answer) =>
     answer(GRANTED_PERMISSIONS.includes(permission)),
   );
@@ -23,12 +25,13 @@ export function prepareBrowserSession(): void {
 }
 
 /** Outside pages may go anywhere on the web, and nowhere else. */
-export function governEmbeddedPages(): void {
+export function governEmbeddedPages({ onLoaded }: { onLoaded: (page: WebContents) => unknown }): void {
   app.on('web-contents-created', (_event, page) => {
     if (page.getType() !== 'webview') return;
     keepToTheWeb(page);
     reportTabState(page);
     offerPageMenu(page);
+    page.on('did-finish-load', () => onLoaded(page));
     if (process.env.ELECTRON_RENDERER_URL) toggleToolsWithF12(page);
   });
 }

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import type { Certificate, Session } from 'electron';
+import { app, type Certificate, type Session } from 'electron';
 import { expect, test, vi } from 'vitest';
 import {
   initPanelCertTrust,
@@ -49,4 +49,27 @@ test('accepts the last five certificates of a panel, and leaves every other to t
 
   untrustPanelCert('panel.example');
   expect(verdict('panel.example', prints[5]!)).toBe(-3);
+});
+
+test('accepts a pinned certificate that the session remembers as refused, in that session alone', () => {
+  const session = { setCertificateVerifyProc: vi.fn() };
+  initPanelCertTrust(session as unknown as Session);
+  const [, onError] = vi.mocked(app.on).mock.lastCall as unknown as [string, (...args: unknown[]) => void];
+  const isAccepted = (page: object, url: string) => {
+    const [preventDefault, decide] = [vi.fn(), vi.fn()];
+    onError(
+      { preventDefault },
+      page,
+      url,
+      '',
+      { fingerprint: `sha256/${digest.toString('base64')}` },
+      decide,
+    );
+    return preventDefault.mock.calls.length > 0 && decide.mock.lastCall?.[0];
+  };
+  trustPanelCert({ host: 'late.example', fingerprint: pairs });
+
+  expect(isAccepted({ session }, 'https://late.example:8443/in')).toBe(true);
+  expect(isAccepted({ session }, 'https://other.example/')).toBe(false);
+  expect(isAccepted({ session: {} }, 'https://late.example:8443/in')).toBe(false);
 });

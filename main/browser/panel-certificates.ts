@@ -1,6 +1,7 @@
-import type { Session } from 'electron';
+import { app, type Session } from 'electron';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
+import { parseUrl } from '../core/urls';
 
 const MAX_PINS = 5;
 const ACCEPT = 0;
@@ -47,5 +48,11 @@ export function initPanelCertTrust(session: Session): void {
       logger.warning('面板证书信任', `校验异常: ${messageOf(error)}`);
     }
     decide(verdict);
+  });
+  // The session remembers its verdicts: a certificate that it refused before the pin is not put to the check again.
+  app.on('certificate-error', (event, page, url, _error, certificate, decide) => {
+    if (page.session !== session || !isPinned(parseUrl(url)?.hostname ?? '', certificate.fingerprint)) return;
+    event.preventDefault();
+    decide(true);
   });
 }

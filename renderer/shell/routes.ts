@@ -68,7 +68,7 @@ const PAGES: [string, string, string, Page][] = [
   ['/database/postgres', 'database-postgres', 'PostgreSQL 管理', databases],
   ['/logs/system', 'logs-system', '操作日志', () => import('@/pages/logs/LogsPage.vue')],
   ['/tasks/queue', 'tasks-queue', '任务队列', () => import('@/pages/tasks/QueueTasks.vue')],
-  ['/downloads', 'downloads', '下载管理', later],
+  ['/downloads', 'downloads', '下载管理', () => import('@/pages/downloads/DownloadManagePage.vue')],
   ['/cloud', 'cloud-hub', '云资源', () => import('@/pages/cloud/hub/CloudHubPage.vue')],
   [
     '/cloud/credential',
@@ -76,7 +76,7 @@ const PAGES: [string, string, string, Page][] = [
     '凭证管理',
     () => import('@/pages/cloud/credential/CredentialPage.vue'),
   ],
-  ['/cloud/panels', 'cloud-panels', '1Panel管理', later],
+  ['/cloud/panels', 'cloud-panels', '1Panel管理', () => import('@/pages/cloud/panels/PanelListPage.vue')],
   ['/cloud/s3', 'cloud-s3', '对象存储', () => import('@/pages/cloud/storage/S3Page.vue')],
   ['/cloud/sftp', 'cloud-sftp', 'SFTP管理', () => import('@/pages/cloud/storage/SftpPage.vue')],
   ['/cloud/webdav', 'cloud-webdav', 'WebDAV管理', () => import('@/pages/cloud/storage/WebdavPage.vue')],

@@ -9,6 +9,7 @@ import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
 import { launch } from '../../launch.mjs';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
+import { trialPanels } from '../panel/by-hand';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
@@ -86,6 +87,8 @@ async function startPeers(start: string[]): Promise<void> {
     }
     peers.set('l2', await fleet.startL2());
     for (const credential of Object.values(DNS_CREDENTIALS))
+      await page.evaluate((given) => api.credentialCreate(given), credential);
+    for (const credential of trialPanels)
       await page.evaluate((given) => api.credentialCreate(given), credential);
   } finally {
     child.kill('SIGTERM');

@@ -1,0 +1,82 @@
+import type { WebContents } from 'electron';
+import { getBrowserSession } from '../browser/embedded-pages';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
+import { parseUrl } from '../core/urls';
+import { SESSION_COOKIES, type PanelLoginResult } from './login';
+
+const TITLE = '面板打开';
+const PENDING_MS = 60_000;
+
+/** The panel's page asks its own storage, not its cookies, whether somebody is logged in. */
+const LOGIN_STATE_PATCH = `(() => {
+  try {
+    let answer = 'already';
+    if (localStorage.getItem('lang') !== 'zh') {
+      localStorage.setItem('lang', 'zh');
+      answer = 'patched';
+    }
+    const state = JSON.parse(localStorage.getItem('GlobalState') || '{}');
+    if (state.isLogin !== true) {
+      localStorage.setItem('GlobalState', JSON.stringify({ ...state, isLogin: true }));
+      answer = 'patched';
+    }
+    return answer;
+  } catch {
+    return 'error';
+  }
+})()`;
+
+/** Origins whose next page is to be marked as logged in, and until when. */
+const pendingLoginOrigins = new Map<string, number>();
+
+async function setCookies({ origin, cookies }: PanelLoginResult): Promise<void> {
+  for (const { name, value } of cookies) {
+    try {
+      await getBrowserSession().cookies.set({
+        url: origin,
+        name,
+        value,
+        httpOnly: name === 'psession',
+        secure: origin.startsWith('https://'),
+        sameSite: 'lax',
+      });
+    } catch (error) {
+      logger.warning(TITLE, `cookie 注入失败 ${name}: ${messageOf(error)}`);
+    }
+  }
+}
+
+/** Compares the value, because the cookie of an earlier login may still be there. */
+async function isInBrowser({ origin, cookies }: PanelLoginResult, name: string): Promise<boolean> {
+  const wanted = cookies.find((cookie) => cookie.name === name)?.value;
+  const stored = await getBrowserSession().cookies.get({ url: origin, name });
+  const found = stored.some(({ value }) => value === wanted);
+  logger.info(TITLE, `cookie 注入校验 ${name}: ${found ? 'OK' : '未找到!'}`);
+  return found;
+}
+
+/** Gives a login's session to the built-in browser; fails when the browser does not take it. */
+export async function handOverLogin(login: PanelLoginResult): Promise<void> {
+  await setCookies(login);
+  const found = await Promise.all(SESSION_COOKIES.map((name) => isInBrowser(login, name)));
+  if (found.includes(false)) throw new Error('会话 cookie 未能写入内置浏览器');
+  pendingLoginOrigins.set(new URL(login.origin).origin, Date.now() + PENDING_MS);
+}
+
+/** For every embedded page that has loaded: the first one after a login is marked as logged in and loaded again. */
+export async function maybeBootstrapPanelLogin(page: WebContents): Promise<void> {
+  const origin = parseUrl(page.getURL())?.origin ?? '';
+  const expiry = pendingLoginOrigins.get(origin);
+  if (expiry === undefined) return;
+  if (Date.now() > expiry) return void pendingLoginOrigins.delete(origin);
+  try {
+    const answer: unknown = await page.executeJavaScript(LOGIN_STATE_PATCH, true);
+    pendingLoginOrigins.delete(origin);
+    if (answer !== 'patched' || page.isDestroyed()) return;
+    logger.info(TITLE, `已补写 1Panel 登录态标记，重载生效: ${origin}`);
+    page.reload();
+  } catch (error) {
+    logger.warning(TITLE, `登录态标记写入失败: ${messageOf(error)}`);
+  }
+}

@@ -1,0 +1,151 @@
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { startPanel, type Panel, type PanelFault, type PanelStep } from '../../test/peers/panel/panel';
+import { freePort } from '../../test/peers/port';
+import { dataPath, writeFileAtomic } from '../core/files';
+import { trustSystemRoots } from '../core/trusted-roots';
+import { createCookieJar } from './cookie-jar';
+import { knownCertificatesPath } from './known-certificates';
+import { login1panel } from './login';
+import { request } from './request';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
+
+let plain: Panel;
+let secure: Panel;
+
+beforeAll(async () => {
+  [plain, secure] = await Promise.all([
+    startPanel({ entrance: 'door-1', mfaSecret: 'TZQPLHVC5KGDWM2JRBXF6NSYAI' }),
+    startPanel({ https: true }),
+  ]);
+});
+beforeEach(() => {
+  for (const { faults, requests } of [plain, secure]) {
+    faults.clear();
+    requests.length = 0;
+  }
+  rmSync(knownCertificatesPath(), { force: true });
+});
+afterAll(() => Promise.all([plain.stop(), secure.stop()]));
+
+test('logs in with the envelope and a one-time code, and keeps the cookies as they came', async () => {
+  const { origin, cookies, certFingerprint } = await login1panel(plain.config);
+  const [session, token] = [...plain.sessions].at(-1)!;
+  expect({ origin, certFingerprint }).toEqual({ origin: plain.origin, certFingerprint: null });
+  expect(cookies.slice(1)).toEqual([
+    { name: 'psession', value: session },
+    { name: 'pcsrftoken', value: token },
+  ]);
+
+  const [, login, mfa] = plain.requests;
+  const rest = '"authMethod":"session","authSource":"local","language":"zh"}$';
+  expect(login!.body).toMatch(
+    new RegExp(`^{"name":"admin","password":"[^"]+","captcha":"","captchaID":"",${rest}`),
+  );
+  expect(mfa!.body).toMatch(new RegExp(`^{"name":"admin","code":"\\d{6}","sessionID":"[^"]+",${rest}`));
+  expect(login!.headers).toMatchObject({
+    origin,
+    referer: origin,
+    currentnode: 'local',
+    cookie: `panel_public_key=${cookies[0]!.value}`,
+    'content-type': 'application/json',
+  });
+});
+
+test('takes a key in plain PEM, and sends an early token back as a header', async () => {
+  const cookies = [
+    `panel_public_key=${encodeURIComponent(secure.publicPem)}`,
+    ' pcsrftoken = a%3D= ; Path=/',
+  ];
+  secure.faults.set('setting', { cookies });
+  await login1panel(secure.config);
+  expect(secure.requests.map(({ headers }) => [headers.entrancecode, headers.pcsrftoken])).toEqual([
+    ['', undefined],
+    ['', 'a%3D='],
+  ]);
+});
+
+test.each([
+  [{ entrance: 'other' }, '接口不存在（404）：请确认是 1Panel v2 且入口码正确'],
+  [{ password: 'wrong' }, '登录失败: 用户名或密码错误'],
+  [{ mfaSecret: '' }, '面板已开启 MFA，请填写 MFA 密钥'],
+  [{ mfaSecret: 'AAAAAAAAAAAAAAAA' }, 'MFA 验证失败: 验证码错误'],
+])('with %o the login fails: %s', async (changes, message) => {
+  await expect(login1panel({ ...plain.config, ...changes })).rejects.toMatchObject({ message });
+});
+
+const brokenPem = btoa('-----BEGIN PUBLIC KEY-----\nAAAA\n-----END PUBLIC KEY-----');
+
+test.each<[PanelStep, PanelFault, string]>([
+  ['setting', { status: 502 }, '面板设置接口异常（HTTP 502）'],
+  ['setting', {}, '面板未下发公钥（panel_public_key），请确认地址与端口'],
+  ['setting', { cookies: ['panel_public_key=100%'] }, '面板公钥格式异常'],
+  ['setting', { cookies: [`panel_public_key=${brokenPem}`] }, '面板公钥格式异常'],
+  ['login', { status: 400 }, '登录接口异常（HTTP 400），请检查地址/端口/HTTPS 开关'],
+  ['login', { body: '页'.repeat(200) }, `登录失败: ${'页'.repeat(120)}`],
+  ['login', { body: { code: 200 }, cookies: ['psession=a'] }, '登录成功但未下发会话 cookie'],
+  ['login', 'cut', 'aborted'],
+  ['mfalogin', { status: 500, body: { code: 500 } }, 'MFA 验证失败: {"code":500}'],
+])('a panel whose %s answers %j fails the login', async (step, fault, message) => {
+  plain.faults.set(step, fault);
+  await expect(login1panel(plain.config)).rejects.toMatchObject({ message });
+});
+
+test('gives up on a silent panel and on a closed port', async () => {
+  secure.faults.set('setting', 'silent');
+  await expect(
+    request(secure.config, createCookieJar(), '/api/v2/core/auth/setting', { timeout: 600 }),
+  ).rejects.toThrow('请求超时（1s），请检查地址与端口');
+  await expect(login1panel({ ...secure.config, port: await freePort() })).rejects.toThrow('ECONNREFUSED');
+});
+
+describe('certificates', () => {
+  test('a self-signed panel is known by its first, and another one gets no request', async () => {
+    const place = `127.0.0.1:${secure.config.port}`;
+    const others = `127.0.0.1:1 ${'AB:'.repeat(31)}AB`;
+    await writeFileAtomic(knownCertificatesPath(), others);
+    const first = secure.certificate().fingerprint256;
+    await expect(login1panel({ ...secure.config, password: 'wrong' })).rejects.toMatchObject({
+      certFingerprint: first,
+    });
+    expect(await login1panel(secure.config)).toMatchObject({ certFingerprint: first });
+    expect(readFileSync(knownCertificatesPath(), 'utf8')).toBe(`${others}\n${place} ${first}\n`);
+
+    await secure.changeCertificate();
+    const second = secure.certificate().fingerprint256;
+    secure.requests.length = 0;
+    await expect(login1panel(secure.config)).rejects.toMatchObject({
+      message: `面板 ${place} 的证书已改变，登录已中止，未发送任何凭据。原指纹: ${first}；新指纹: ${second}。如果确认面板更换过证书，请删除 ${knownCertificatesPath()} 的第 2 行后重试`,
+      certFingerprint: null,
+    });
+    expect(secure.requests).toEqual([]);
+
+    writeFileSync(knownCertificatesPath(), `${others}\r\n`);
+    expect(await login1panel(secure.config)).toMatchObject({ certFingerprint: second });
+  });
+
+  test('every request is checked, not only the first of a login', async () => {
+    const jar = createCookieJar();
+    await request(secure.config, jar, '/api/v2/core/auth/setting');
+    await secure.changeCertificate();
+    await expect(request(secure.config, jar, '/api/v2/core/auth/login', { body: {} })).rejects.toThrow(
+      '证书已改变',
+    );
+    expect(secure.requests).toHaveLength(1);
+  });
+
+  test('any other panel needs one that the system trusts', async () => {
+    const strict = { ...secure.config, selfSigned: false };
+    await expect(login1panel(strict)).rejects.toThrow(
+      '证书校验失败（DEPTH_ZERO_SELF_SIGNED_CERT）：面板证书无法验证。若是自签证书（或已过期/域名不匹配），请将协议改选为「自签证书」',
+    );
+    expect(secure.requests).toEqual([]);
+
+    await writeFileAtomic(dataPath('root.pem'), secure.certificate().toString());
+    vi.stubEnv('NODE_EXTRA_CA_CERTS', dataPath('root.pem'));
+    trustSystemRoots();
+    await login1panel(strict);
+    expect(() => readFileSync(knownCertificatesPath())).toThrow('ENOENT');
+  });
+});

@@ -1,0 +1,83 @@
+import { membersOf } from '../core/checks';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
+import { originOf, type PanelConfig } from './config';
+import { createCookieJar, type CookieJar, type PanelCookie } from './cookie-jar';
+import { encryptPassword, extractPublicKey } from './envelope';
+import { request, type PanelReply } from './request';
+import { totp } from './totp';
+
+const AUTH = '/api/v2/core/auth';
+const AS_LOCAL_USER = { authMethod: 'session', authSource: 'local', language: 'zh' };
+
+/** Without both, the panel takes nobody for logged in. */
+export const SESSION_COOKIES = ['psession', 'pcsrftoken'];
+
+export interface PanelLoginResult {
+  origin: string;
+  cookies: PanelCookie[];
+  certFingerprint: string | null;
+}
+
+/** Names the certificate of a panel that did answer, so that the browser can show its login page. */
+export class PanelLoginError extends Error {
+  constructor(
+    cause: unknown,
+    readonly certFingerprint: string | null,
+  ) {
+    super(messageOf(cause), { cause });
+  }
+}
+
+function dataOf({ json, text }: PanelReply, refused: string): Record<string, unknown> {
+  if (json.code !== 200) throw new Error(`${refused}: ${json.message || text.slice(0, 120)}`);
+  return membersOf(json.data);
+}
+
+async function fetchPublicKey(config: PanelConfig, jar: CookieJar) {
+  const { status } = await request(config, jar, `${AUTH}/setting`);
+  if (status === 404) throw new Error('接口不存在（404）：请确认是 1Panel v2 且入口码正确');
+  if (status !== 200) throw new Error(`面板设置接口异常（HTTP ${status}）`);
+  return extractPublicKey(jar);
+}
+
+async function sendPassword(config: PanelConfig, jar: CookieJar, envelope: string) {
+  const reply = await request(config, jar, `${AUTH}/login`, {
+    body: { name: config.username, password: envelope, captcha: '', captchaID: '', ...AS_LOCAL_USER },
+  });
+  if (reply.status !== 200)
+    throw new Error(`登录接口异常（HTTP ${reply.status}），请检查地址/端口/HTTPS 开关`);
+  return dataOf(reply, '登录失败');
+}
+
+async function sendCode(config: PanelConfig, jar: CookieJar, sessionID: unknown) {
+  if (!config.mfaSecret) throw new Error('面板已开启 MFA，请填写 MFA 密钥');
+  const reply = await request(config, jar, `${AUTH}/mfalogin`, {
+    body: { name: config.username, code: totp(config.mfaSecret), sessionID, ...AS_LOCAL_USER },
+  });
+  return dataOf(reply, 'MFA 验证失败');
+}
+
+async function login1panelFlow(config: PanelConfig, jar: CookieJar): Promise<PanelLoginResult> {
+  const publicKey = await fetchPublicKey(config, jar);
+  const certFingerprint = jar.fingerprint;
+  const { mfaStatus, mfaSession } = await sendPassword(
+    config,
+    jar,
+    encryptPassword(config.password, publicKey),
+  );
+  if (mfaStatus === 'Enable' && mfaSession) await sendCode(config, jar, mfaSession);
+  if (!SESSION_COOKIES.every((name) => jar.get(name))) throw new Error('登录成功但未下发会话 cookie');
+  logger.info('面板登录', `1Panel ${config.host}:${config.port} 登录成功`);
+  return { origin: originOf(config), cookies: jar.toJSON(), certFingerprint };
+}
+
+/** Logs in to a 1Panel v2; fails with a `PanelLoginError`. */
+export async function login1panel(config: PanelConfig): Promise<PanelLoginResult> {
+  const jar = createCookieJar();
+  try {
+    return await login1panelFlow(config, jar);
+  } catch (error) {
+    throw new PanelLoginError(error, jar.fingerprint);
+  }
+}
