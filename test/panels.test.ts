@@ -51,6 +51,7 @@ test('a panel opens logged in, and a second open reloads its tab', async () => {
   await card('明文').getByText('自动登录成功').waitFor();
   await showsHeading(plain, '概览');
 
+  await (await pageOf(plain)).waitForLoadState();
   plain.sessions.clear();
   const reloaded = (await pageOf(plain)).waitForEvent('load');
   await button(card('明文'), '打开面板').click();
