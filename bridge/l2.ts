@@ -31,6 +31,6 @@ export const l2 = {
   /** Replaces an edge site's content by a zip file; returns the task's id. */
   'l2:uploadContent': request<(content: { siteId: number; filePath: string }) => string>(),
   /** Tells nodes where to report; returns the task's id. */
-  'l2:batchDeployConfig': request<(nodes: { nodeIds: number[] }) => string>(),
+  'l2:batchDeployConfig': request<(nodes: { nodeIds: (number | string)[] }) => string>(),
   'l2:selectZip': request<() => { canceled: boolean; filePaths: string[] }>(),
 };
