@@ -120,7 +120,12 @@ const PAGES: [string, string, string, Page][] = [
     () => import('@/pages/virt/instances/VirtInstanceListPage.vue'),
   ],
   ['/cluster/l2', 'cluster-l2', '辅助主控', () => import('@/pages/cluster/l2/L2MasterPage.vue')],
-  ['/cluster/l2-deploy', 'cluster-l2-deploy', '下发凭证', () => import('@/pages/cluster/l2-deploy/L2DeployPage.vue')],
+  [
+    '/cluster/l2-deploy',
+    'cluster-l2-deploy',
+    '下发凭证',
+    () => import('@/pages/cluster/l2-deploy/L2DeployPage.vue'),
+  ],
   [
     '/cluster/certs',
     'cluster-certs',

@@ -11,12 +11,17 @@ echo "$CA_PEM_B64" | base64 -d > ca.pem
 echo "$PORT $FIREWALL_OPEN" > options
 `;
 
-/** Serves the install script of general nodes. A shell accepts it with CURL_CA_BUNDLE set to `caFile`. */
+const SCRIPTS = new Map([
+  ['/v3/node/install.sh', INSTALL],
+  ['/v3/l2/install.sh', `${INSTALL}echo "$AGENT_PORT" > agent-port\n`],
+]);
+
+/** Serves the install scripts of general nodes and the L2 master. A shell accepts it with CURL_CA_BUNDLE set to `caFile`. */
 export async function startScriptHost() {
   let elsewhere = '';
-  const host = await startHttps(({ url }, response) => {
+  const host = await startHttps(({ url = '' }, response) => {
     if (elsewhere) response.writeHead(302, { location: elsewhere }).end();
-    else if (url === '/v3/node/install.sh') response.end(INSTALL);
+    else if (SCRIPTS.has(url)) response.end(SCRIPTS.get(url));
     else response.writeHead(404).end('not found');
   });
   return {

@@ -15,6 +15,7 @@ import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
 import { installSchedules } from './install-schedules';
 import type { FleetPeer } from './peer';
+import { setUpL2 } from './set-up-l2';
 
 const NODES: { id: number; type: NodeType; remark: string }[] = [
   { id: 901, type: '1', remark: '试用通用节点' },
@@ -90,6 +91,7 @@ async function startPeers(start: string[]): Promise<void> {
       await page.evaluate((given) => api.credentialCreate(given), credential);
     for (const credential of trialPanels)
       await page.evaluate((given) => api.credentialCreate(given), credential);
+    await setUpL2(page, [901, 903]);
   } finally {
     child.kill('SIGTERM');
     await exited;

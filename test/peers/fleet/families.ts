@@ -6,6 +6,7 @@ import { databaseRoutes } from './databases';
 import { fileTasks } from './file-tasks';
 import { files } from './files';
 import { imageRoutes } from './images';
+import { l2Alerts } from './l2-alerts';
 import { l2Certificates } from './l2-certificates';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
@@ -56,5 +57,5 @@ export const FAMILIES = {
     terminals,
     ...VIRT_FAMILIES,
   ],
-  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Certificates, edgeSites],
+  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Alerts, l2Certificates, edgeSites],
 } satisfies Record<string, Family[]>;

@@ -1,3 +1,4 @@
+import { reportWithKey } from './l2-master';
 import { good, type Family } from './routes';
 import { siteCertificates } from './site-certificates';
 
@@ -7,6 +8,7 @@ export const l2Link: Family = (peer) => {
   let link: Record<string, unknown> | undefined;
   const change = (changes?: object) => {
     link = changes && { enabled: true, ...link, ...changes, updated_at: new Date().toISOString() };
+    if (link?.enabled) reportWithKey(String(link.node_id), String(link.agent_key));
     return good(link);
   };
 
