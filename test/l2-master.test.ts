@@ -41,7 +41,7 @@ const bodySent = (peer: FleetPeer, method: string, path: string) =>
 const online = () => page.getByText('在线 2.4.1').waitFor();
 
 async function open(name: string, title: string): Promise<Locator> {
-  await app.button(name).click();
+  await button(page.getByRole('main'), name).click();
   await app.dialog(title).waitFor();
   return app.dialog(title);
 }
@@ -88,6 +88,11 @@ test('from no settings to an L2 master that is online with the certificate of th
   await button(install, 'SSH 执行').first().click();
   const command = await app.dialog('SSH 远程安装').getByLabel('执行命令').inputValue();
   await close(app.dialog('SSH 远程安装'));
+  await install.getByText('静默卸载').click();
+  await button(install, 'SSH 执行').last().click();
+  const removal = await app.dialog('SSH 远程卸载').getByLabel('执行命令').inputValue();
+  expect(removal).toMatch(/^SILENT=y bash .*\/v3\/l2\/uninstall\.sh /);
+  await close(app.dialog('SSH 远程卸载'));
   await close(install);
 
   const env = { ...process.env, CURL_CA_BUNDLE: scripts.caFile, INSTALL_DIR: folder };
