@@ -2,6 +2,7 @@ import type { WebContents } from 'electron';
 import { openFlow } from '../core/flow';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
+import { watchPageEnd } from '../core/page-end';
 import { checkNodeId } from './address';
 import { createWsConnection, type WsConnection } from './socket';
 
@@ -9,20 +10,10 @@ const TITLE = '传输通道';
 
 /** The connections that windows' pages have open. */
 const connections = new Map<number, { page: WebContents; connection: WsConnection; endFlow: () => void }>();
-const watchedPages = new WeakSet<WebContents>();
 
-function closeAllOf(page: WebContents): void {
+const watch = watchPageEnd((page) => {
   for (const [id, { page: owner }] of connections) if (owner === page) closeSocket(id);
-}
-
-function watch(page: WebContents): void {
-  if (watchedPages.has(page)) return;
-  watchedPages.add(page);
-  page.on('destroyed', () => closeAllOf(page));
-  page.on('render-process-gone', () => closeAllOf(page));
-  // A page that is loaded again knows nothing of the connections it had.
-  page.on('did-navigate', () => closeAllOf(page));
-}
+});
 
 function forget(id: number): void {
   connections.get(id)?.endFlow();
