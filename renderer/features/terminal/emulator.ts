@@ -9,6 +9,10 @@ export interface TerminalSize {
 }
 
 export interface EmulatorOptions extends Partial<TerminalSize> {
+  /** Whether a line feed also returns to the line's start. Output of a pseudo-terminal needs it off. */
+  convertEol?: boolean;
+  /** The most rows, and the most columns, however large the place is. */
+  maxSize?: number;
   onInput: (text: string) => void;
   /** Called with the size that fits the place, first and whenever it changes. */
   onResize?: (size: TerminalSize) => void;
@@ -41,14 +45,17 @@ function joinWhileBusy(write: (output: string, parsed: () => void) => void) {
 }
 
 /** A terminal that fills its place. Import this file only when one opens: it is large. */
-export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize }: EmulatorOptions) {
+export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
+  const { rows, cols, convertEol = true, maxSize = Infinity, onInput, onResize } = options;
   const terminal = new Terminal({
     rows,
     cols,
-    convertEol: true,
+    convertEol,
     cursorBlink: true,
     fontFamily: cssVariable('--mono'),
     fontSize: 13,
+    // Its own handler would ask in English, and then try a window that no page may open.
+    linkHandler: { activate() {} },
     minimumContrastRatio: 4.5,
     theme: {
       background: cssVariable('--glass-solid'),
@@ -64,8 +71,12 @@ export function openEmulator(place: HTMLElement, { rows, cols, onInput, onResize
   terminal.onResize((size) => onResize?.(size));
   terminal.open(place);
 
+  function fit(): void {
+    const size = fitting.proposeDimensions();
+    if (size?.cols && size.rows) terminal.resize(Math.min(size.cols, maxSize), Math.min(size.rows, maxSize));
+  }
   // The first size comes at once, too.
-  const resizes = new ResizeObserver(() => fitting.fit());
+  const resizes = new ResizeObserver(fit);
   resizes.observe(place);
   terminal.focus();
 
