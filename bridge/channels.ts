@@ -17,6 +17,7 @@ import { safe } from './safe';
 import { serviceCred } from './service-credential';
 import { sftp } from './sftp';
 import { spice } from './spice';
+import { sshTerm } from './ssh-term';
 import { sync } from './sync';
 import { task } from './task';
 import { transport, upload } from './transport';
@@ -32,7 +33,7 @@ export const channels = {
   ...matters,
   ...transport,
   ...upload,
-  ...later.sshTerm,
+  ...sshTerm,
   ...sshTermWindow,
   ...credential,
   ...backup,

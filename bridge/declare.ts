@@ -30,7 +30,3 @@ export const event = <F extends Signature>(): EventChannel<F> => ({ kind: 'event
 /** Channels whose family stands later: their methods exist and their requests reject. */
 export const laterRequests = <C extends string>(...channels: C[]) =>
   Object.fromEntries(channels.map((channel) => [channel, request()])) as Record<C, RequestChannel>;
-export const laterMessages = <C extends string>(...channels: C[]) =>
-  Object.fromEntries(channels.map((channel) => [channel, message()])) as Record<C, MessageChannel>;
-export const laterEvents = <C extends string>(...channels: C[]) =>
-  Object.fromEntries(channels.map((channel) => [channel, event()])) as Record<C, EventChannel>;

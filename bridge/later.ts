@@ -1,11 +1,7 @@
-import { laterEvents, laterMessages, laterRequests } from './declare';
+import { laterRequests } from './declare';
 
 /** Families that are still to come. Each moves to a file of its own, with its types, when its handlers stand. */
 export const later = {
-  sshTerm: {
-    ...laterMessages('ssh:term:open', 'ssh:term:data', 'ssh:term:resize', 'ssh:term:close'),
-    ...laterEvents('ssh:term:event'),
-  },
   rainyunServers: laterRequests(
     'rainyunservers:list',
     'rainyunservers:options',

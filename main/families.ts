@@ -19,6 +19,7 @@ import { registerSftpIpc } from './sftp/requests';
 import { registerCertificateIpc } from './site-certificate/requests';
 import { registerSpiceIpc } from './spice/requests';
 import { registerSshIpc } from './ssh/requests';
+import { registerSshTerminalIpc } from './ssh/terminal-requests';
 import { registerSyncIpc } from './sync/requests';
 import { registerTaskIpc } from './task/requests';
 import { registerTransportIpc } from './transport/requests';
@@ -39,7 +40,7 @@ const families = [
   registerS3Ipc,
   registerSftpIpc,
   registerWebdavIpc,
-  notYet(later.sshTerm),
+  registerSshTerminalIpc,
   registerDnspodIpc,
   registerAliyunDnsIpc,
   registerRainyunDnsIpc,

@@ -1,8 +1,9 @@
 import type { BrowserWindow } from 'electron';
-import { openExternalUrl } from '../browser/window';
+import { logger } from '../core/logger';
 import { bringToFront } from '../window/focus';
 import { createShellWindow } from '../window/shell-window';
 import { registerTextContextMenu } from '../window/text-menu';
+import { LOG_TITLE } from './terminal-sessions';
 
 let terminalWindow: BrowserWindow | null = null;
 
@@ -12,12 +13,13 @@ export function openSshTerminalWindow(): { success: true } {
     return { success: true };
   }
   const window = createShellWindow(
-    { width: 1100, height: 760, minWidth: 640, minHeight: 400, onLink: openExternalUrl, title: 'SSH 终端' },
+    { width: 1100, height: 760, minWidth: 640, minHeight: 400, title: 'SSH 终端', onLink() {} },
     'ssh-terminal-window',
   );
   terminalWindow = window;
   window.on('closed', () => (terminalWindow = null));
   registerTextContextMenu(window.webContents);
+  logger.info(LOG_TITLE, '独立窗口已打开');
   return { success: true };
 }
 
