@@ -20,6 +20,8 @@ const PEERS = [
   'qemu-system-x86',
   'xvfb',
   'xdotool',
+  'tmux',
+  'vim',
 ];
 
 installPackages();

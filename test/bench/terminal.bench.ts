@@ -3,34 +3,12 @@ import { openApp } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { figure, ms } from './figure';
 import { median } from './median';
-import { soon } from './until-shown';
+import { timeUntilLine } from './terminal-line';
 
 export const name = '节点终端';
 
 const MB = 10;
 const ROUNDS = 5;
-
-/**
- * Presses a key and answers after how many milliseconds a line of the terminal is what is awaited. The page itself takes
- * the time: a flood of output keeps Playwright busy, too.
- */
-async function timeUntilShown(page: Page, key: string, line: string): Promise<number> {
-  const watch = await page.evaluateHandle((line) => {
-    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
-    const isShown = () =>
-      [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
-    async function timeFromKey() {
-      const pressed = await new Promise<number>((resolve) =>
-        addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
-      );
-      while (!isShown()) await nextFrame();
-      return performance.now() - pressed;
-    }
-    return { time: timeFromKey() };
-  }, line);
-  await page.keyboard.press(key);
-  return soon(watch.evaluate(({ time }) => time));
-}
 
 async function openTerminal(page: Page): Promise<void> {
   await page.evaluate(() => void (location.hash = '#/node/list'));
@@ -48,13 +26,13 @@ export async function run() {
   await openTerminal(page);
 
   await page.keyboard.type(`base64 -w 100 /dev/urandom | head -c ${MB}000000; echo; echo 'do'ne`);
-  const seconds = (await timeUntilShown(page, 'Enter', 'done')) / 1000;
+  const seconds = (await timeUntilLine(page, 'Enter', 'done')) / 1000;
 
   const answers: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     await page.keyboard.type('clear; yes\n');
     await new Promise((resolve) => setTimeout(resolve, 1500));
-    answers.push(await timeUntilShown(page, 'Control+c', '>'));
+    answers.push(await timeUntilLine(page, 'Control+c', '>'));
   }
   await fleet.stop();
   await app.close();

@@ -32,7 +32,7 @@ export function useShellScreen(
   }
 
   const whenDrawn = (action: 'clear' | 'focus' | 'blur' | 'dispose') =>
-    void emulator.then((drawn) => nextTick(drawn?.[action]));
+    void emulator.then((drawn) => nextTick(() => drawn?.[action]()));
   onScopeDispose(() => whenDrawn('dispose'));
 
   return {
