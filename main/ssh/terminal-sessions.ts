@@ -91,6 +91,15 @@ const openShell = (client: Client, size: TermSize) =>
     );
   });
 
+/**
+ * The client lets a paused channel fill up with 2 MB, on top of the 2 MB that it has already allowed the server to send,
+ * and has no option for it. All of that is drawn before the answer to Ctrl-C.
+ */
+function holdBackLess(channel: ClientChannel): void {
+  (channel as unknown as { _readableState: { highWaterMark: number } })._readableState.highWaterMark =
+    64 * 1024;
+}
+
 function relayOutput(session: SshTermSession, channel: ClientChannel): void {
   const { connId, owner } = session;
   const streams = [channel, channel.stderr];
@@ -99,6 +108,7 @@ function relayOutput(session: SshTermSession, channel: ClientChannel): void {
     resume: () => streams.forEach((stream) => stream.resume()),
   });
   session.endFlow = output.end;
+  holdBackLess(channel);
   for (const stream of streams)
     stream.on('data', (piece: Buffer) => {
       if (hasEnded(session)) return;

@@ -7,14 +7,18 @@ import { soon } from './until-shown';
  */
 export async function timeUntilLine(page: Page, key: string, line: string): Promise<number> {
   const watch = await page.evaluateHandle((line) => {
-    const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+    const nextDrawing = () =>
+      new Promise<void>((resolve) => {
+        const drawing = new MutationObserver(() => resolve(drawing.disconnect()));
+        drawing.observe(document.querySelector('.xterm-rows')!, { childList: true, subtree: true });
+      });
     const isShown = () =>
       [...document.querySelectorAll('.xterm-rows > div')].some((row) => row.textContent!.trim() === line);
     async function timeFromKey() {
       const pressed = await new Promise<number>((resolve) =>
         addEventListener('keydown', ({ key }) => key !== 'Control' && resolve(performance.now()), true),
       );
-      while (!isShown()) await nextFrame();
+      while (!isShown()) await nextDrawing();
       return performance.now() - pressed;
     }
     return { time: timeFromKey() };
