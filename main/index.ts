@@ -12,6 +12,7 @@ import { migrate } from './core/migrate';
 import { trustSystemRoots } from './core/trusted-roots';
 import { keepFailedRequestsOutOfTerminal } from './core/terminal';
 import { maybeBootstrapPanelLogin } from './panel/browser-login';
+import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/engine';
 import { bringToFront } from './window/focus';
 import { createWindow, getMainWindow } from './main-window';
@@ -73,3 +74,4 @@ app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit();
 });
 app.on('will-quit', () => database.close());
+app.on('will-quit', closeAllSshTerminals);
