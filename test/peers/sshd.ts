@@ -13,6 +13,8 @@ export interface SshdOptions {
   settings?: string[];
 }
 
+export const SSHD = '/usr/sbin/sshd';
+
 /** OpenSSH's server on loopback, with commands and SFTP for this user; `config` is what a credential says of it. */
 export async function startSshd({ port, hostKeyTypes = ['ed25519'], settings = [] }: SshdOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-sshd-'));
@@ -43,12 +45,7 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'], settings = [
   if (process.getuid?.() === 0) mkdirSync('/run/sshd', { recursive: true });
 
   const log = join(folder, 'log');
-  const server = await startServer(
-    '/usr/sbin/sshd',
-    ['-D', '-f', join(folder, 'config'), '-E', log],
-    usedPort,
-    log,
-  );
+  const server = await startServer(SSHD, ['-D', '-f', join(folder, 'config'), '-E', log], usedPort, log);
   return {
     config: {
       host: '127.0.0.1',

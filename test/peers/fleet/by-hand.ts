@@ -10,6 +10,7 @@ import { launch } from '../../launch.mjs';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
 import { trialPanels } from '../panel/by-hand';
+import { trialSshd } from '../sshd-by-hand';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
@@ -43,6 +44,7 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
 };
 
 const peers = new Map<string, Pick<FleetPeer, 'address' | 'faults' | 'stop'>>();
+const sshd = trialSshd();
 const interruption = new AbortController();
 
 /** The profile can go only after its console, which would write it anew. */
@@ -92,6 +94,7 @@ async function startPeers(start: string[]): Promise<void> {
     for (const credential of trialPanels)
       await page.evaluate((given) => api.credentialCreate(given), credential);
     await setUpL2(page, [901, 903]);
+    await sshd.start(page);
   } finally {
     child.kill('SIGTERM');
     await exited;
@@ -130,6 +133,6 @@ export async function run(switches: string[]): Promise<void> {
     if (!interruption.signal.aborted) console.error(`未能开始试用：${error.message}`);
     return 1;
   });
-  await Promise.all([...peers.values()].map((peer) => peer.stop()));
+  await Promise.all([...peers.values(), sshd].map((peer) => peer.stop()));
   process.exit(code);
 }
