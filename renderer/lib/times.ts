@@ -46,6 +46,9 @@ export const minuteTime = formatter(inChinese({ year: 'numeric', ...DAY, ...MINU
 /** 2026/12/21 17:51:19 */
 export const localDateTime = formatter(inChinese({ year: 'numeric', ...DAY, ...SECOND }));
 
+/** 2026-12-21 */
+export const hyphenDate = formatter((date) => dateOnly(date.getTime()).replaceAll('/', '-'));
+
 /** 2026-12-21 17:51 */
 export const hyphenTime = formatter((date) => minuteTime(date.getTime()).replaceAll('/', '-'));
 
