@@ -12,6 +12,7 @@ import { logger } from './logger';
 import { matters } from './matters';
 import { node } from './node';
 import { panel } from './panel';
+import { rainyunServers } from './rainyun-servers';
 import { s3 } from './s3';
 import { safe } from './safe';
 import { serviceCred } from './service-credential';
@@ -45,7 +46,7 @@ export const channels = {
   ...dnspod,
   ...aliyunDns,
   ...rainyunDns,
-  ...later.rainyunServers,
+  ...rainyunServers,
   ...later.edgeone,
   ...later.edgeonePages,
   ...download,

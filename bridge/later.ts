@@ -2,14 +2,6 @@ import { laterRequests } from './declare';
 
 /** Families that are still to come. Each moves to a file of its own, with its types, when its handlers stand. */
 export const later = {
-  rainyunServers: laterRequests(
-    'rainyunservers:list',
-    'rainyunservers:options',
-    'rainyunservers:updateTag',
-    'rainyunservers:detail',
-    'rainyunservers:power',
-    'rainyunservers:vncUrl',
-  ),
   edgeone: laterRequests(
     'edgeone:zoneList',
     'edgeone:zoneSimpleList',

@@ -11,6 +11,8 @@ export const DEFAULT_SETTINGS = {
   dnspodApi: 'https://dnspod.tencentcloudapi.com',
   aliyunDnsApi: 'https://alidns.aliyuncs.com',
   rainyunApi: 'https://api.v2.rainyun.com',
+  /** Rainyun's own web pages of a server. */
+  rainyunConsoleUrl: 'https://app.rainyun.com',
   /** Where free certificates come from, and the resolvers that show whether their TXT records are visible. */
   acmeDirectoryUrl: 'https://acme-v02.api.letsencrypt.org/directory',
   dohGoogle: 'https://dns.google',

@@ -12,6 +12,7 @@ import { registerLoggerIpc } from './log/requests';
 import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
 import { registerPanelIpc } from './panel/requests';
+import { registerRainyunServersIpc } from './rainyun-servers/requests';
 import { registerS3Ipc } from './s3/requests';
 import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
@@ -44,7 +45,7 @@ const families = [
   registerDnspodIpc,
   registerAliyunDnsIpc,
   registerRainyunDnsIpc,
-  notYet(later.rainyunServers),
+  registerRainyunServersIpc,
   notYet(later.edgeone),
   notYet(later.edgeonePages),
   registerCertificateIpc,

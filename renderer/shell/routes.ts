@@ -83,7 +83,12 @@ const PAGES: [string, string, string, Page][] = [
   ['/cloud/dnspod', 'cloud-dnspod', 'DNSpod域名解析', dnsRecords],
   ['/cloud/aliyun-dns', 'cloud-aliyun-dns', '阿里云域名解析', dnsRecords],
   ['/cloud/rainyun-dns', 'cloud-rainyun-dns', '雨云域名解析', dnsRecords],
-  ['/cloud/rainyun-servers', 'cloud-rainyun-servers', '雨云云服务器', later],
+  [
+    '/cloud/rainyun-servers',
+    'cloud-rainyun-servers',
+    '雨云云服务器',
+    () => import('@/pages/cloud/rainyun-servers/RainyunServerListPage.vue'),
+  ],
   ['/cloud/eo', 'cloud-eo', 'EO加速', later],
   ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
   ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', () => import('@/pages/cloud/ai-chat/AiChatPage.vue')],

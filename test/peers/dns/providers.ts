@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { cutInTheMiddle, inDueTime, keepFaults, type Fault } from '../fleet/faults';
 import { startHttps } from '../https';
+import { createRainyunServers } from '../rainyun-servers';
 import { aliyun } from './aliyun';
 import { dnspod } from './dnspod';
 import type { Operation, Provider } from './provider';
@@ -35,43 +36,59 @@ function send(response: ServerResponse, { status, body }: { status: number; body
   response.end(JSON.stringify(body));
 }
 
+interface Call {
+  operation?: string;
+  authentic: boolean;
+  /** Returns the result, or throws `Refused`. */
+  run(): object;
+}
+
+function replyTo(provider: Pick<Provider<unknown>, 'success' | 'refusal'>, call: Call, fault: Fault) {
+  if (fault.missing || !call.operation) return { status: 502, body: { error: 'Bad Gateway' } };
+  if (!call.authentic) return provider.refusal('密钥无效');
+  if (fault.refuse) return provider.refusal(fault.refuse);
+  try {
+    return { status: 200, body: provider.success(call.run()) };
+  } catch (error) {
+    if (error instanceof Refused) return provider.refusal(error.message);
+    throw error;
+  }
+}
+
 export type DnsProviders = Awaited<ReturnType<typeof startDnsProviders>>;
 
 /**
  * DNSPod, Aliyun DNS and Rainyun at one https address on loopback, with one zone behind them. The console reaches them
  * with `settings`, and with NODE_EXTRA_CA_CERTS set to `caFile`.
  * The paths of `faults` are /<provider>/<operation>, such as /aliyun/create; `missing` is a gateway's error page.
+ * Rainyun's cloud servers share its address; their paths are /rcs/list, detail, tag, vnc, start, stop and reboot.
  */
 export async function startDnsProviders(zone = createZone()) {
   const calls: DnsCall[] = [];
   const faults = keepFaults();
+  const rainyunServers = createRainyunServers();
   let hidesNewIds = false;
 
-  function replyTo(provider: Provider<unknown>, call: ReturnType<typeof provider.read>, fault: Fault) {
-    if (fault.missing || !call.operation) return { status: 502, body: { error: 'Bad Gateway' } };
-    if (!call.authentic) return provider.refusal('密钥无效');
-    if (fault.refuse) return provider.refusal(fault.refuse);
-    try {
-      const result = provider.operations[call.operation](zone, call.parameters);
-      return {
-        status: 200,
-        body: provider.success(call.operation === 'create' && hidesNewIds ? {} : result),
-      };
-    } catch (error) {
-      if (error instanceof Refused) return provider.refusal(error.message);
-      throw error;
+  function readDnsCall(name: ProviderName, request: IncomingMessage, body: string): Call {
+    const provider = PROVIDERS[name] as Provider<unknown>;
+    const { operation, parameters, authentic } = provider.read(request, body);
+    calls.push({ provider: name, operation, parameters });
+    function run() {
+      const result = provider.operations[operation](zone, parameters);
+      return operation === 'create' && hidesNewIds ? {} : result;
     }
+    return { operation, authentic, run };
   }
 
   const server = await startHttps(async (request, response) => {
     const name = providerOf(request);
-    const provider = PROVIDERS[name] as Provider<unknown>;
-    const call = provider.read(request, await text(request));
-    calls.push({ provider: name, operation: call.operation, parameters: call.parameters });
-    const fault = faults.of(`/${name}/${call.operation}`);
+    const body = await text(request);
+    const serverCall = rainyunServers.read(request, body);
+    const call = serverCall ?? readDnsCall(name, request, body);
+    const fault = faults.of(`/${serverCall ? 'rcs' : name}/${call.operation}`);
     await inDueTime(fault, async () => {
       if (fault.cut) cutInTheMiddle(response);
-      send(response, replyTo(provider, call, fault));
+      send(response, replyTo(PROVIDERS[name], call, fault));
     });
   });
 
@@ -81,6 +98,7 @@ export async function startDnsProviders(zone = createZone()) {
     ...server,
     settings,
     zone,
+    rainyunServers,
     calls,
     faults,
     /** From now on the reply to a creation does not name the new record. */
