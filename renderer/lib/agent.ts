@@ -22,6 +22,8 @@ export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'ti
   preferError?: boolean | ((status: number) => boolean);
   /** The error message when the server is too old to know the path. */
   legacy?: string;
+  /** The error message for status 502, whatever the reply says: a proxy could not reach the server. */
+  badGateway?: string;
   /** A reply outside 2xx fails with `failed`, whatever message it has. */
   ignoreErrorBody?: boolean;
   /** The HTTP status alone decides on success, whatever the body says. */
@@ -36,6 +38,8 @@ type Options = string | RequestOptions;
 const optionsOf = (options: Options = {}): RequestOptions =>
   typeof options === 'string' ? { failed: options } : options;
 
+export const BAD_GATEWAY = 502;
+
 export const isSuccess = (status: number) => status >= 200 && status < 300;
 
 /** The reply behind a failed call, for those who must know its status; none when no reply came. */
@@ -48,8 +52,17 @@ export function replyBehind(failure: unknown): TransportResult | undefined {
 function open<Reply extends AgentReply>(
   result: TransportResult,
   isGood: (status: number) => boolean,
-  { failed = '请求失败', refused, preferError, legacy, ignoreErrorBody, statusOnly }: RequestOptions,
+  {
+    failed = '请求失败',
+    refused,
+    preferError,
+    legacy,
+    badGateway,
+    ignoreErrorBody,
+    statusOnly,
+  }: RequestOptions,
 ): Reply {
+  if (badGateway && result.status === BAD_GATEWAY) throw new Error(badGateway, { cause: result });
   const reply = result.body as Partial<Reply> | string | null;
   const envelope = typeof reply === 'object' ? reply : null;
   if (isGood(result.status) && (statusOnly || envelope?.success === true)) return (envelope ?? {}) as Reply;

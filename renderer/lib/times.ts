@@ -55,6 +55,9 @@ export const hyphenTime = formatter((date) => minuteTime(date.getTime()).replace
 /** 2026-12-21 17:51:19 */
 export const hyphenDateTime = formatter((date) => localDateTime(date.getTime()).replaceAll('/', '-'));
 
+/** An hour of the day: 09 时 */
+export const hourText = (hour: number) => `${String(hour).padStart(2, '0')} 时`;
+
 export interface AgeFormat extends TimeFallbacks {
   /** Between number and unit. */
   separator?: string;

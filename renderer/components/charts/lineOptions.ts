@@ -3,15 +3,6 @@ import { cssVariable } from '@/lib/cssVariable';
 
 type LineOptions = ChartOptions<'line'>;
 
-export const tooltipLook = () => ({
-  backgroundColor: cssVariable('--glass'),
-  borderColor: cssVariable('--hairline-strong'),
-  borderWidth: 1,
-  titleColor: cssVariable('--text-strong'),
-  bodyColor: cssVariable('--text'),
-  usePointStyle: true,
-});
-
 /** How every line chart of the console looks unless its page says otherwise. */
 export function defaultLineOptions(): LineOptions {
   return {
@@ -24,7 +15,14 @@ export function defaultLineOptions(): LineOptions {
         align: 'end',
         labels: { usePointStyle: true, boxHeight: 7 },
       },
-      tooltip: tooltipLook(),
+      tooltip: {
+        backgroundColor: cssVariable('--glass'),
+        borderColor: cssVariable('--hairline-strong'),
+        borderWidth: 1,
+        titleColor: cssVariable('--text-strong'),
+        bodyColor: cssVariable('--text'),
+        usePointStyle: true,
+      },
     },
     scales: {
       x: {

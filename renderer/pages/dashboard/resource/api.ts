@@ -1,4 +1,4 @@
-import { agent, replyBehind, type AgentReply } from '@/lib/agent';
+import { agent, BAD_GATEWAY, replyBehind, type AgentReply } from '@/lib/agent';
 import { cleanIpcError } from '@/lib/feedback';
 
 export const FETCH_TIMEOUT = 15_000;
@@ -59,8 +59,6 @@ export interface MonitorReply extends AgentReply {
   summary?: MonitorSummary;
 }
 
-const NO_GATEWAY = 502;
-
 export async function fetchMonitorData(
   nodeId: string,
   { dayOffset, granularity, hour }: Period,
@@ -68,14 +66,14 @@ export async function fetchMonitorData(
   const query = new URLSearchParams({ day_offset: String(dayOffset), granularity });
   if (granularity === 'minute') query.set('hour', String(hour));
   try {
-    const node = agent(nodeId, (status) => status !== NO_GATEWAY);
+    const node = agent(nodeId, (status) => status !== BAD_GATEWAY);
     return await node.reply<MonitorReply>('GET', `/monitor?${query}`, {
       timeout: FETCH_TIMEOUT,
       legacy: '当前被控版本较低，暂不支持资源监控。请先升级被控程序后再试',
     });
   } catch (failure) {
     const text =
-      replyBehind(failure)?.status === NO_GATEWAY
+      replyBehind(failure)?.status === BAD_GATEWAY
         ? '被控连接失败，请稍后重试'
         : `获取监控数据失败: ${cleanIpcError(failure, '请求失败')}`;
     throw new Error(text, { cause: failure });

@@ -1,7 +1,6 @@
+import { hourText } from '@/lib/times';
 import type { MonitorSummary, PercentSummary, Period, SpeedSummary } from './api';
 import type { Machine } from './machine';
-
-export const hourText = (hour: number) => `${String(hour).padStart(2, '0')} 时`;
 
 function percentBlock(name: string, summary?: PercentSummary): string[] {
   if (!summary) return [];
