@@ -31,9 +31,19 @@ const PAGES: [string, string, string, Page][] = [
     () => import('@/pages/dashboard/resource/ResourceMonitorPage.vue'),
   ],
   ['/dashboard/eo', 'dashboard-eo', 'EO报表', later],
-  ['/dashboard/web-chart', 'dashboard-web-chart', '网站报表', later],
+  [
+    '/dashboard/web-chart',
+    'dashboard-web-chart',
+    '网站报表',
+    () => import('@/pages/dashboard/web-chart/WebChart.vue'),
+  ],
   ['/dashboard/cluster', 'dashboard-cluster', '集群监控', later],
-  ['/dashboard/probe', 'dashboard-probe', '探测数据', later],
+  [
+    '/dashboard/probe',
+    'dashboard-probe',
+    '探测数据',
+    () => import('@/pages/dashboard/probe/ProbeVisualPage.vue'),
+  ],
   ['/node/list', 'node-list', '节点列表', () => import('@/pages/node/list/NodeListPage.vue')],
   [
     '/node/container',
@@ -109,7 +119,12 @@ const PAGES: [string, string, string, Page][] = [
   ],
   ['/system/relayline', 'system-relayline', 'Relayline', later],
   ['/system/backup', 'system-backup', '定时备份', () => import('@/pages/system/backup/BackupPage.vue')],
-  ['/system/probe-task', 'system-probe-task', '探测任务', later],
+  [
+    '/system/probe-task',
+    'system-probe-task',
+    '探测任务',
+    () => import('@/pages/system/probe-task/ProbeTaskPage.vue'),
+  ],
   ['/system/settings', 'system-settings', '设置', () => import('@/pages/system/settings/SettingsPage.vue')],
   [
     '/virt/overview',

@@ -1,5 +1,5 @@
 import { agent, l2, type AgentReply } from '@/lib/agent';
-import { cleanIpcError } from '@/lib/feedback';
+import { withPrefix } from '@/lib/feedback';
 
 /** Where a node reports to. */
 export interface AgentL2Link {
@@ -12,6 +12,7 @@ export interface AgentL2Link {
 }
 
 const httpStatus = (status: number) => `HTTP ${status}`;
+const isOk = (status: number) => status === 200;
 
 async function requestLink(nodeId: number): Promise<AgentL2Link | null> {
   const { status, body } = await agent(nodeId).raw('GET', '/l2/config', { timeout: 10_000 });
@@ -31,29 +32,27 @@ async function generateAgentKey(nodeId: number): Promise<string> {
 }
 
 /** Null only when the node itself says that it has no link: a failed read must not invite replacing one that works. */
-export async function readL2Link(nodeId: number): Promise<AgentL2Link | null> {
-  try {
-    return await requestLink(nodeId);
-  } catch (failure) {
-    throw new Error(`读取被控 L2 配置失败: ${cleanIpcError(failure, '请求失败')}`, { cause: failure });
-  }
-}
+export const readL2Link = (nodeId: number) => withPrefix('读取被控 L2 配置失败: ', requestLink(nodeId));
+
+/** Pauses or resumes a node's reports. */
+export const switchL2Link = (nodeId: number, enabled: boolean) =>
+  withPrefix('操作失败: ', agent(nodeId, isOk).patch('/l2/config', { enabled }, { refused: httpStatus }));
+
+/** The node's key stays valid on the L2 master. */
+export const deleteL2Link = (nodeId: number) =>
+  withPrefix('删除失败: ', agent(nodeId, isOk).delete('/l2/config', { refused: httpStatus }));
 
 async function deployLink(nodeId: number): Promise<void> {
-  try {
-    const master = await api.l2GetConfig();
-    if (!master.configured) throw new Error('未配置 L2 主控，请先在设置中配置');
-    // A new key ends the old one at once, so none is made for a node that could not take it.
-    await requestLink(nodeId);
-    const agent_key = await generateAgentKey(nodeId);
-    await agent(nodeId, (status) => status === 200).put(
-      '/l2/config',
-      { host: master.host, port: master.agentPort, node_id: String(nodeId), agent_key },
-      { refused: httpStatus },
-    );
-  } catch (failure) {
-    throw new Error(`下发失败: ${cleanIpcError(failure, '请求失败')}`, { cause: failure });
-  }
+  const master = await api.l2GetConfig();
+  if (!master.configured) throw new Error('未配置 L2 主控，请先在设置中配置');
+  // A new key ends the old one at once, so none is made for a node that could not take it.
+  await requestLink(nodeId);
+  const agent_key = await generateAgentKey(nodeId);
+  await agent(nodeId, isOk).put(
+    '/l2/config',
+    { host: master.host, port: master.agentPort, node_id: String(nodeId), agent_key },
+    { refused: httpStatus },
+  );
 }
 
 const deployments = new Map<number, Promise<void>>();
@@ -63,7 +62,9 @@ const deployments = new Map<number, Promise<void>>();
  * of two keys, the node could be left with the one that has ended.
  */
 export function linkNodeToL2(nodeId: number): Promise<void> {
-  const deployment = deployments.get(nodeId) ?? deployLink(nodeId).finally(() => deployments.delete(nodeId));
+  const deployment =
+    deployments.get(nodeId) ??
+    withPrefix('下发失败: ', deployLink(nodeId)).finally(() => deployments.delete(nodeId));
   deployments.set(nodeId, deployment);
   return deployment;
 }

@@ -17,6 +17,7 @@ import { installDatabases } from './install-databases';
 import { installSchedules } from './install-schedules';
 import type { FleetPeer } from './peer';
 import { setUpL2 } from './set-up-l2';
+import { addSampleProbes } from './sample-probes';
 
 const NODES: { id: number; type: NodeType; remark: string }[] = [
   { id: 901, type: '1', remark: '试用通用节点' },
@@ -81,6 +82,7 @@ async function startPeers(start: string[]): Promise<void> {
     for (const { id, ...options } of NODES) {
       const node = await fleet.startNode(id, options);
       peers.set(String(id), node);
+      await addSampleProbes(page, id);
       if (options.type !== '1') continue;
       await installDatabases(page, id, node);
       await installSchedules(page, id);

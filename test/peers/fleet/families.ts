@@ -13,6 +13,7 @@ import { l2Master } from './l2-master';
 import { logRoutes } from './logs';
 import { maintenance } from './maintenance';
 import { networkRoutes } from './networks';
+import { probes } from './probes';
 import { redisRoutes } from './redis';
 import { resources } from './resources';
 import type { Family } from './routes';
@@ -25,6 +26,7 @@ import { terminals } from './terminals';
 import { version } from './version';
 import { VIRT_FAMILIES } from './virt/families';
 import { volumeRoutes } from './volumes';
+import { webTraffic } from './web-traffic';
 
 /** What each kind of peer answers. A family of paths has a file of its own and its place here. */
 export const FAMILIES = {
@@ -52,6 +54,8 @@ export const FAMILIES = {
     networkRoutes,
     volumeRoutes,
     resources,
+    probes,
+    webTraffic,
     maintenance,
     nodeSites,
     terminals,
