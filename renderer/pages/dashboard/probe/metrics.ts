@@ -1,3 +1,4 @@
+import type { ChartOptions } from 'chart.js';
 import type { Figure } from '@/components/FigureBar.vue';
 import { formatLatency } from '@/lib/numbers';
 import type { ProbePoint, ProbeSummary } from './api';
@@ -21,6 +22,9 @@ export const figuresOf = ({ uptime, latency, success, failed, total }: ProbeSumm
   { label: '失败', value: failed ?? '-', tone: 'danger' },
   { label: '总探测', value: total ?? '-', tone: 'primary' },
 ];
+
+/** A series may have thousands of points, too many to move at every frame. */
+export const CHART_OPTIONS: ChartOptions<'line'> = { animation: false };
 
 export function buildChartData(series: ProbePoint[]) {
   const pointColors = series.map(({ failed }) => (failed > 0 ? FAILURE_COLOR : SUCCESS_COLOR));
