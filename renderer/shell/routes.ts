@@ -37,7 +37,12 @@ const PAGES: [string, string, string, Page][] = [
     '网站报表',
     () => import('@/pages/dashboard/web-chart/WebChart.vue'),
   ],
-  ['/dashboard/cluster', 'dashboard-cluster', '集群监控', later],
+  [
+    '/dashboard/cluster',
+    'dashboard-cluster',
+    '集群监控',
+    () => import('@/pages/dashboard/cluster/ClusterMonitorPage.vue'),
+  ],
   [
     '/dashboard/probe',
     'dashboard-probe',
@@ -152,7 +157,12 @@ const PAGES: [string, string, string, Page][] = [
     '云端证书',
     () => import('@/pages/cluster/certs/CloudCertListPage.vue'),
   ],
-  ['/cluster/dnsswitch', 'cluster-dnsswitch', 'DNS调度', later],
+  [
+    '/cluster/dnsswitch',
+    'cluster-dnsswitch',
+    'DNS调度',
+    () => import('@/pages/cluster/dns-switch/DnsSwitchPage.vue'),
+  ],
   ['/cluster/site', 'cluster-site', 'QEL站点', () => import('@/pages/cluster/site/SiteManagePage.vue')],
   [
     '/cluster/site/edit',

@@ -14,6 +14,7 @@ import { trialSshd } from '../sshd-by-hand';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
+import { installDnsSwitch } from './install-dns-switch';
 import { installSchedules } from './install-schedules';
 import type { FleetPeer } from './peer';
 import { setUpL2 } from './set-up-l2';
@@ -97,6 +98,7 @@ async function startPeers(start: string[]): Promise<void> {
       await page.evaluate((given) => api.credentialCreate(given), credential);
     await setUpL2(page, [901, 903]);
     await sshd.start(page);
+    await installDnsSwitch(page);
   } finally {
     child.kill('SIGTERM');
     await exited;

@@ -8,8 +8,10 @@ import { files } from './files';
 import { imageRoutes } from './images';
 import { l2Alerts } from './l2-alerts';
 import { l2Certificates } from './l2-certificates';
+import { l2DnsSwitch } from './l2-dns-switch';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
+import { l2Reports } from './l2-reports';
 import { logRoutes } from './logs';
 import { maintenance } from './maintenance';
 import { networkRoutes } from './networks';
@@ -61,5 +63,15 @@ export const FAMILIES = {
     terminals,
     ...VIRT_FAMILIES,
   ],
-  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Alerts, l2Certificates, edgeSites],
+  l2: [
+    version('l2'),
+    taskRoutes,
+    logRoutes,
+    l2Master,
+    l2Alerts,
+    l2Certificates,
+    l2Reports,
+    l2DnsSwitch,
+    edgeSites,
+  ],
 } satisfies Record<string, Family[]>;
