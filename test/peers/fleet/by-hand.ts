@@ -10,6 +10,7 @@ import { launch } from '../../launch.mjs';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
 import { trialPanels } from '../panel/by-hand';
+import { startS3 } from '../s3';
 import { trialSshd } from '../sshd-by-hand';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
@@ -47,6 +48,8 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
 
 const peers = new Map<string, Pick<FleetPeer, 'address' | 'faults' | 'stop'>>();
 const sshd = trialSshd();
+/** For the node's backups and the storage page; it takes no faults. */
+let storage: Awaited<ReturnType<typeof startS3>> | undefined;
 const interruption = new AbortController();
 
 /** The profile can go only after its console, which would write it anew. */
@@ -99,6 +102,11 @@ async function startPeers(start: string[]): Promise<void> {
     await setUpL2(page, [901, 903]);
     await sshd.start(page);
     await installDnsSwitch(page);
+    storage = await startS3();
+    await page.evaluate(
+      (config) => api.credentialCreate({ name: '对象存储', type: 's3', config }),
+      JSON.stringify(storage.config),
+    );
   } finally {
     child.kill('SIGTERM');
     await exited;
@@ -137,6 +145,6 @@ export async function run(switches: string[]): Promise<void> {
     if (!interruption.signal.aborted) console.error(`未能开始试用：${error.message}`);
     return 1;
   });
-  await Promise.all([...peers.values(), sshd].map((peer) => peer.stop()));
+  await Promise.all([...peers.values(), sshd, storage].map((peer) => peer?.stop()));
   process.exit(code);
 }
