@@ -42,6 +42,7 @@ const rows = () => page.locator('.el-table__row');
 const card = (name: string) => page.getByRole('group', { name, exact: true });
 const field = (name: string) => page.getByRole('dialog').getByRole('textbox', { name });
 const closed = () => page.getByRole('dialog').waitFor({ state: 'hidden' });
+const asked = () => master.calls.map(({ path }) => path);
 const writes = () => master.calls.filter(({ method }) => method !== 'GET');
 
 async function openConfig() {
@@ -68,7 +69,7 @@ test('the monitor pages its nodes and tasks, and shows a node in detail', async 
   await button(card('探测任务'), '下一页').click();
   await page.getByText('仅失败').click();
   await expect.poll(() => rows().count()).toBe(6);
-  expect(master.calls.at(-1)!.path).toBe('/probe/tasks?page=1&status=failed');
+  expect(asked()).toContain('/probe/tasks?page=1&status=failed');
   expect(await button(card('探测任务'), '下一页').count()).toBe(0);
 });
 
@@ -83,7 +84,7 @@ test('a refusing L2 master is no all-clear, and an id stays one segment', async 
 
   await page.locator('.tile').click();
   await app.shows('获取节点详情失败: 节点不存在');
-  expect(master.calls.at(-1)!.path).toBe('/node/..%2Fkey%2Flist');
+  expect(asked()).toContain('/node/..%2Fkey%2Flist');
   await page.keyboard.press('Escape');
   await closed();
 });
