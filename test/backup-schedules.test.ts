@@ -39,7 +39,7 @@ afterAll(async () => {
 
 const rows = () => page.locator('.el-table__row');
 const lastSent = (node: FleetPeer, method: string) => node.calls.findLast((call) => call.method === method);
-const closed = () => page.getByRole('dialog').waitFor({ state: 'hidden' });
+const closed = () => expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 const pick = (text: string) => page.getByRole('dialog').getByText(text, { exact: true }).click();
 const isOn = (name: string) => page.getByRole('switch', { name }).getAttribute('aria-checked');
 const flip = (text: string) => rows().filter({ hasText: text }).locator('.el-switch').click();

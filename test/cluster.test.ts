@@ -41,7 +41,7 @@ async function visit(path: string) {
 const rows = () => page.locator('.el-table__row');
 const card = (name: string) => page.getByRole('group', { name, exact: true });
 const field = (name: string) => page.getByRole('dialog').getByRole('textbox', { name });
-const closed = () => page.getByRole('dialog').waitFor({ state: 'hidden' });
+const closed = () => expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 const asked = () => master.calls.map(({ path }) => path);
 const writes = () => master.calls.filter(({ method }) => method !== 'GET');
 
