@@ -8,7 +8,6 @@ import { files } from './files';
 import { imageRoutes } from './images';
 import { l2Alerts } from './l2-alerts';
 import { l2Certificates } from './l2-certificates';
-import { l2DnsSwitch } from './l2-dns-switch';
 import { l2Link } from './l2-link';
 import { l2Master } from './l2-master';
 import { l2Reports } from './l2-reports';
@@ -63,15 +62,5 @@ export const FAMILIES = {
     terminals,
     ...VIRT_FAMILIES,
   ],
-  l2: [
-    version('l2'),
-    taskRoutes,
-    logRoutes,
-    l2Master,
-    l2Alerts,
-    l2Certificates,
-    l2Reports,
-    l2DnsSwitch,
-    edgeSites,
-  ],
+  l2: [version('l2'), taskRoutes, logRoutes, l2Master, l2Alerts, l2Certificates, l2Reports, edgeSites],
 } satisfies Record<string, Family[]>;

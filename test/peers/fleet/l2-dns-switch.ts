@@ -1,5 +1,5 @@
 import { isIP } from 'node:net';
-import { good, Refusal, type Family } from './routes';
+import { good, Refusal, type Peer } from './routes';
 
 const MAX_RECORDS = 20;
 const CYCLE_INTERVAL = 2 * 60_000;
@@ -24,8 +24,8 @@ interface ProbeRecord extends Target {
 const now = () => new Date().toLocaleString('sv');
 
 /** The L2 master's DNS switch with its records and events. It publishes nothing. */
-export const l2DnsSwitch: Family = ({ answer }) => {
-  let config: { enabled: boolean } | null = null;
+export function l2DnsSwitch({ answer }: Peer, hasCredential: (id: number) => boolean): void {
+  let config: { enabled: boolean; credential_id: number } | null = null;
   let fallbackIp = '';
   let lastId = 0;
   let lastCycle = -Infinity;
@@ -33,10 +33,11 @@ export const l2DnsSwitch: Family = ({ answer }) => {
   const events: { id: number; time: string; message: string }[] = [];
 
   const note = (message: string) => events.push({ id: events.length + 1, time: now(), message });
+  const isReady = () => Boolean(config?.enabled && hasCredential(config.credential_id));
   const inService = () => [...records.values()].filter(({ enabled }) => enabled);
 
   function runCycle(): void {
-    if (!config?.enabled) return;
+    if (!isReady()) return;
     lastCycle = performance.now();
     for (const record of inService()) {
       const status = record.ip_address.startsWith(DEAD_NETWORK) ? 'down' : 'up';
@@ -49,7 +50,7 @@ export const l2DnsSwitch: Family = ({ answer }) => {
 
   function mode(): string {
     const healthy = inService().filter(({ status }) => status === 'up');
-    if (!config?.enabled || healthy.some(({ line }) => line === 'default')) return 'off';
+    if (!isReady() || healthy.some(({ line }) => line === 'default')) return 'off';
     if (healthy.length) return 'flat';
     return fallbackIp ? 'fallback' : 'off';
   }
@@ -68,7 +69,7 @@ export const l2DnsSwitch: Family = ({ answer }) => {
     return { ip_type, ip_address, check_port, status: 'pending', last_message: '', updated_at: now() };
   }
 
-  answer('GET /dnsswitch/config', () => good({ config, ready: Boolean(config?.enabled) }));
+  answer('GET /dnsswitch/config', () => good({ config, ready: isReady() }));
   answer('PUT /dnsswitch/config', ({ body }) => {
     config = body;
     note(body.enabled ? 'DNS 调度已启用' : 'DNS 调度已暂停');
@@ -118,4 +119,4 @@ export const l2DnsSwitch: Family = ({ answer }) => {
   });
 
   answer('GET /dnsswitch/events', ({ query }) => good(events.slice(-Number(query.get('limit')))));
-};
+}

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { l2DnsSwitch } from './l2-dns-switch';
 import { good, Refusal, type Family } from './routes';
 
 interface AgentKey {
@@ -24,7 +25,8 @@ export function reportWithKey(nodeId: string, key: string): boolean {
 }
 
 /** What the console hands to the L2 master: keys of nodes and credentials of DNS services. */
-export const l2Master: Family = ({ answer }) => {
+export const l2Master: Family = (peer) => {
+  const { answer } = peer;
   const keys = new Map<string, AgentKey>();
   keysInForce = keys;
 
@@ -53,4 +55,5 @@ export const l2Master: Family = ({ answer }) => {
     if (!credentials.delete(Number(params.id))) throw new Refusal('凭证不存在', 404);
     return good();
   });
+  l2DnsSwitch(peer, (id) => credentials.has(id));
 };
