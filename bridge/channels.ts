@@ -6,6 +6,7 @@ import { credential } from './credential';
 import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
 import { aliyunDns, dnspod, rainyunDns } from './dns';
 import { download } from './download';
+import { edgeone } from './edgeone';
 import { l2 } from './l2';
 import { later } from './later';
 import { logger } from './logger';
@@ -47,7 +48,7 @@ export const channels = {
   ...aliyunDns,
   ...rainyunDns,
   ...rainyunServers,
-  ...later.edgeone,
+  ...edgeone,
   ...later.edgeonePages,
   ...download,
   ...window,

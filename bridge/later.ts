@@ -2,16 +2,6 @@ import { laterRequests } from './declare';
 
 /** Families that are still to come. Each moves to a file of its own, with its types, when its handlers stand. */
 export const later = {
-  edgeone: laterRequests(
-    'edgeone:zoneList',
-    'edgeone:zoneSimpleList',
-    'edgeone:accelerationDomains',
-    'edgeone:billingData',
-    'edgeone:originPullData',
-    'edgeone:topAnalysisData',
-    'edgeone:createPurgeTask',
-    'edgeone:purgeTasks',
-  ),
   edgeonePages: laterRequests(
     'edgeonePages:projectList',
     'edgeonePages:deploy',

@@ -4,6 +4,8 @@ export const DEFAULT_SETTINGS = {
   versionServiceOrigin: '',
   /** Serves the install and uninstall scripts that nodes run. */
   installScriptOrigin: '',
+  /** EdgeOne's zones, cache purges and traffic. */
+  edgeoneApi: 'https://teo.tencentcloudapi.com',
   /** The EdgeOne Pages API of the two sites. */
   pagesApiChina: 'https://pages-api.cloud.tencent.com/v1',
   pagesApiGlobal: 'https://pages-api.edgeone.ai/v1',

@@ -6,6 +6,7 @@ import { registerBrowserIpc } from './browser/requests';
 import { registerCredentialIpc } from './credential/requests';
 import { registerAliyunDnsIpc, registerDnspodIpc, registerRainyunDnsIpc } from './dns/requests';
 import { registerDownloadIpc } from './download/requests';
+import { registerEdgeoneIpc } from './edgeone/requests';
 import { registerL2Ipc } from './l2/requests';
 import { notYet } from './core/later';
 import { registerLoggerIpc } from './log/requests';
@@ -46,7 +47,7 @@ const families = [
   registerAliyunDnsIpc,
   registerRainyunDnsIpc,
   registerRainyunServersIpc,
-  notYet(later.edgeone),
+  registerEdgeoneIpc,
   notYet(later.edgeonePages),
   registerCertificateIpc,
   registerSafeIpc,

@@ -41,6 +41,7 @@ test('npm run peers alone gives a console with stand-ins, and leaves nothing beh
   await page.getByText('数据概览').first().waitFor();
   expect(await page.evaluate(() => api.nodeList())).toHaveLength(4);
   expect(await page.evaluate(() => api.dnspodDomainSimpleList({ credentialId: 1 }))).toHaveLength(2);
+  expect(await page.evaluate(() => api.edgeoneZoneSimpleList({ credentialId: 1 }))).toHaveLength(3);
 
   const output = await terminalOutput(page, 901, 'pwd; exit\n');
   expect(output).toMatch(/^模拟节点：这是本机用户 \S+ 的 shell/);

@@ -6,8 +6,9 @@ import type {
   DnsRecordPage,
 } from '@bridge/dns';
 import { createAliyunClient } from '../cloud/aliyun';
+import { withoutAbsent } from '../cloud/rows';
 import { settings } from '../core/settings';
-import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, withoutAbsent, type RecordQuery } from './records';
+import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, type RecordQuery } from './records';
 
 const DEFAULT_LINE = 'default';
 const RECORD_TYPES = ['A', 'AAAA', 'CNAME', 'TXT', 'MX'];

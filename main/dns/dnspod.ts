@@ -8,8 +8,9 @@ import type {
   DnsRecordPage,
 } from '@bridge/dns';
 import { createTencentClient } from '../cloud/tencent';
+import { withoutAbsent } from '../cloud/rows';
 import { settings } from '../core/settings';
-import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, withoutAbsent, type RecordQuery } from './records';
+import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, type RecordQuery } from './records';
 
 const RECORD_TYPES = ['A', 'AAAA', 'CNAME', 'TXT'];
 const RECORD_LINES = ['默认', '电信', '联通', '移动', '境外'].map((name) => ({ name, value: name }));

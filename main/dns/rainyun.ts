@@ -8,7 +8,8 @@ import {
   type RainyunDnsReply,
 } from '@bridge/dns';
 import { createClient } from '../cloud/rainyun';
-import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, withoutAbsent, type RecordQuery } from './records';
+import { withoutAbsent } from '../cloud/rows';
+import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, type RecordQuery } from './records';
 
 const DEFAULT_TTL = 300;
 const RECORD_TYPES = ['A', 'CNAME', 'MX', 'TXT', 'AAAA'];

@@ -21,9 +21,6 @@ export const recordPage = <Row>(page: number, total: number, records: Row[]): Dn
   records,
 });
 
-export const withoutAbsent = <Row extends object>(row: Row) =>
-  Object.fromEntries(Object.entries(row).filter(([, value]) => value !== undefined)) as Row;
-
 const TTL_LABELS = {
   60: '1 分钟',
   300: '5 分钟',

@@ -30,7 +30,7 @@ const PAGES: [string, string, string, Page][] = [
     '资源监控',
     () => import('@/pages/dashboard/resource/ResourceMonitorPage.vue'),
   ],
-  ['/dashboard/eo', 'dashboard-eo', 'EO报表', later],
+  ['/dashboard/eo', 'dashboard-eo', 'EO报表', () => import('@/pages/dashboard/edgeone/EoReportPage.vue')],
   [
     '/dashboard/web-chart',
     'dashboard-web-chart',
@@ -104,7 +104,7 @@ const PAGES: [string, string, string, Page][] = [
     '雨云云服务器',
     () => import('@/pages/cloud/rainyun-servers/RainyunServerListPage.vue'),
   ],
-  ['/cloud/eo', 'cloud-eo', 'EO加速', later],
+  ['/cloud/eo', 'cloud-eo', 'EO加速', () => import('@/pages/cloud/edgeone/EoPage.vue')],
   ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
   ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', () => import('@/pages/cloud/ai-chat/AiChatPage.vue')],
   ['/website/cert', 'website-cert', '证书管理', () => import('@/pages/website/cert/CertListPage.vue')],

@@ -3,6 +3,16 @@ import { cssVariable } from '@/lib/cssVariable';
 
 type LineOptions = ChartOptions<'line'>;
 
+/** The look of a dataset that is a smooth line over a faint area. */
+export const filledLine = (color: string) => ({
+  borderColor: color,
+  pointBackgroundColor: color,
+  backgroundColor: `color-mix(in srgb, ${color} 10%, transparent)`,
+  borderWidth: 2,
+  tension: 0.4,
+  fill: true,
+});
+
 /** How every line chart of the console looks unless its page says otherwise. */
 export function defaultLineOptions(): LineOptions {
   return {

@@ -1,12 +1,9 @@
-import { createHash, createHmac, randomUUID } from 'node:crypto';
-import type { IncomingMessage } from 'node:http';
 import type * as Models from 'tencentcloud-sdk-nodejs-dnspod/tencentcloud/services/dnspod/v20210323/dnspod_models';
+import { isSigned, TENCENT_CREDENTIAL, tencentRefusal, tencentSuccess } from '../tencent';
 import type { Operation, Provider } from './provider';
 import { Refused, type ZoneRecord } from './zone';
 
 type Parameters = Models.DescribeRecordListRequest & Models.ModifyRecordRequest;
-
-const KEYS = { secretId: 'AKIDstandin', secretKey: 'tencent-secret' };
 
 const OPERATIONS: Record<string, Operation> = {
   DescribeDomainList: 'domains',
@@ -15,20 +12,6 @@ const OPERATIONS: Record<string, Operation> = {
   ModifyRecord: 'modify',
   DeleteRecord: 'delete',
 };
-
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
-const hmac = (key: string | Buffer, text: string) => createHmac('sha256', key).update(text).digest();
-
-/** Checks a request's TC3-HMAC-SHA256 signature, which all Tencent Cloud services share. */
-export function isSignedBy({ secretId, secretKey }: typeof KEYS, { headers }: IncomingMessage, body: string) {
-  const [, id, scope = '', signature] =
-    /Credential=([^/]+)\/(\S+), .*Signature=(\w+)/.exec(headers.authorization ?? '') ?? [];
-  const signedHeaders = `content-type:${headers['content-type']}\nhost:${headers.host!.split(':')[0]}\n`;
-  const canonical = ['POST', '/', '', signedHeaders, 'content-type;host', sha256(body)].join('\n');
-  const signed = ['TC3-HMAC-SHA256', headers['x-tc-timestamp'], scope, sha256(canonical)].join('\n');
-  const key = scope.split('/').reduce<string | Buffer>(hmac, `TC3${secretKey}`);
-  return id === secretId && signature === hmac(key, signed).toString('hex');
-}
 
 const listed = (record: ZoneRecord): Models.RecordListItem => ({
   RecordId: record.id,
@@ -59,11 +42,11 @@ const fieldsOf = (parameters: Parameters) => ({
 });
 
 export const dnspod: Provider<Parameters> = {
-  credential: { type: 'tencent-key', config: KEYS },
+  credential: TENCENT_CREDENTIAL,
   read: (request, body) => ({
     operation: OPERATIONS[String(request.headers['x-tc-action'])]!,
     parameters: JSON.parse(body),
-    authentic: isSignedBy(KEYS, request, body),
+    authentic: isSigned(request, body),
   }),
   operations: {
     domains: (zone, { Limit }) => ({
@@ -87,9 +70,6 @@ export const dnspod: Provider<Parameters> = {
       return {};
     },
   },
-  success: (result) => ({ Response: { ...result, RequestId: randomUUID() } }),
-  refusal: (Message) => ({
-    status: 200,
-    body: { Response: { Error: { Code: 'FailedOperation', Message }, RequestId: randomUUID() } },
-  }),
+  success: tencentSuccess,
+  refusal: tencentRefusal,
 };

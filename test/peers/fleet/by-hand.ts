@@ -9,9 +9,11 @@ import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
 import { launch } from '../../launch.mjs';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
+import { trialEdgeOne } from '../edgeone/by-hand';
 import { trialPanels } from '../panel/by-hand';
 import { startS3 } from '../s3';
 import { trialSshd } from '../sshd-by-hand';
+import { trialEnvironment } from '../trial-environment';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
@@ -35,7 +37,7 @@ const HELP = `输入故障和路径来试页面，例如：
   cut /file/download     应答到一半断开
   missing /containers    像旧版被控端一样不认识路径
   well /tasks            恢复正常；/ 代表全部路径
-前面加节点编号、l2 或 dns 只影响那一个，例如：902 delay / 3000、dns refuse /aliyun/create`;
+前面加节点编号、l2、dns 或 edgeone 只影响那一个，例如：902 delay / 3000、dns refuse /aliyun/create`;
 
 const FAULTS: Record<string, (value: string) => Fault | undefined> = {
   delay: (value) => ({ delay: Number(value) || 3000 }),
@@ -117,16 +119,19 @@ async function startPeers(start: string[]): Promise<void> {
 async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log('正在准备模拟节点…');
   const start = ['scripts/start.mjs', `--user-data-dir=${profile}`];
-  const dns = trialDns(profile);
+  const dns = trialDns();
   peers.set('dns', dns);
+  const edgeOne = trialEdgeOne();
+  peers.set('edgeone', edgeOne);
   await startPeers(start);
   for (const { id, remark } of NODES) console.log(`节点 ${id} ${remark}：${peers.get(String(id))!.address}`);
   console.log(`L2 主控：${peers.get('l2')!.address}`);
   console.log(`DNS 服务商：${dns.address}`);
+  console.log(`EdgeOne：${edgeOne.address}`);
   console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
 
   const application = spawn(process.execPath, [...start, ...switches], {
-    env: { ...process.env, ...dns.env },
+    env: { ...process.env, ...trialEnvironment(profile, [dns, edgeOne]) },
     stdio: ['ignore', 'inherit', 'inherit'],
   });
   endOnInterruption(application);

@@ -1,3 +1,4 @@
+import { filledLine } from '@/components/charts/lineOptions';
 import { cssVariable } from '@/lib/cssVariable';
 import { hourMinute } from '@/lib/times';
 import type { MonitorPoint, MonitorReply } from './api';
@@ -17,19 +18,6 @@ const CHARTS: { title: string; series: [label: string, figure: Figure, color: st
   { title: '磁盘 占用率 (%)', series: [['磁盘 占用', 'disk_usage', '--ice']] },
 ];
 
-function lineStyle(variable: string) {
-  const color = cssVariable(variable);
-  return {
-    borderColor: color,
-    pointBackgroundColor: color,
-    backgroundColor: `color-mix(in srgb, ${color} 10%, transparent)`,
-    borderWidth: 2,
-    pointRadius: 2,
-    tension: 0.4,
-    fill: true,
-  };
-}
-
 export function chartsOf({ points, monitor_data }: MonitorReply) {
   const samples = [points, monitor_data].find(Array.isArray) ?? [];
   const labels = samples.map(({ timestamp }) => hourMinute(timestamp));
@@ -40,7 +28,8 @@ export function chartsOf({ points, monitor_data }: MonitorReply) {
       datasets: series.map(([label, figure, color]) => ({
         label,
         data: samples.map((sample) => sample[figure]),
-        ...lineStyle(color),
+        ...filledLine(cssVariable(color)),
+        pointRadius: 2,
       })),
     },
   }));
