@@ -14,6 +14,7 @@ import { matters } from './matters';
 import { node } from './node';
 import { panel } from './panel';
 import { rainyunServers } from './rainyun-servers';
+import { relayline } from './relayline';
 import { s3 } from './s3';
 import { safe } from './safe';
 import { serviceCred } from './service-credential';
@@ -58,7 +59,7 @@ export const channels = {
   ...ai,
   ...webSearch,
   ...askAi,
-  ...later.relayline,
+  ...relayline,
   ...l2,
   ...version,
   ...panel,

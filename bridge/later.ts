@@ -10,5 +10,4 @@ export const later = {
     'edgeonePages:selectFolder',
     'edgeonePages:selectFile',
   ),
-  relayline: laterRequests('relayline:start', 'relayline:stop', 'relayline:list'),
 };

@@ -14,6 +14,7 @@ import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
 import { registerPanelIpc } from './panel/requests';
 import { registerRainyunServersIpc } from './rainyun-servers/requests';
+import { registerRelaylineIpc } from './relayline/requests';
 import { registerS3Ipc } from './s3/requests';
 import { registerSafeIpc } from './safe/requests';
 import { registerServiceCredentialIpc } from './service-credential/requests';
@@ -54,7 +55,7 @@ const families = [
   registerServiceCredentialIpc,
   registerAiIpc,
   registerWebSearchIpc,
-  notYet(later.relayline),
+  registerRelaylineIpc,
   registerBackupIpc,
   registerL2Ipc,
   registerVersionIpc,

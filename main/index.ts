@@ -12,6 +12,7 @@ import { migrate } from './core/migrate';
 import { trustSystemRoots } from './core/trusted-roots';
 import { keepFailedRequestsOutOfTerminal } from './core/terminal';
 import { maybeBootstrapPanelLogin } from './panel/browser-login';
+import { relaylineManager } from './relayline/manager';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/engine';
 import { bringToFront } from './window/focus';
@@ -73,5 +74,13 @@ if (app.requestSingleInstanceLock()) {
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit();
 });
-app.on('will-quit', () => database.close());
+app.on('will-quit', (event) => {
+  if (!relaylineManager.list().length) return database.close();
+  event.preventDefault();
+  void relaylineManager.stopAll().finally(() => {
+    database.close();
+    // A quit that is asked for before the held one has returned is ignored.
+    setImmediate(() => app.quit());
+  });
+});
 app.on('will-quit', closeAllSshTerminals);

@@ -75,7 +75,7 @@ const scenarios: Record<AiScenarioKey, Scenario> = {
   relayline: {
     description: 'Relayline 端口转发助手',
     prompt:
-      '你协助用户使用 Relayline 端口转发。收到配置或问题时，先读取功能文档 system：Relayline 只转发 HTTP 和 HTTPS，不支持数据库、SSH 等其他 TCP 协议，配置方法也在其中。',
+      '你协助用户使用 Relayline 端口转发。收到配置或问题时，先读取功能文档 system：代理转发只承载 HTTP 和 HTTPS 服务，透明转发承载任意 TCP 协议（WebSocket、数据库、SSH 等），配置方法也在其中。',
   },
 };
 

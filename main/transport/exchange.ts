@@ -1,7 +1,7 @@
 import { constants } from 'node:buffer';
-import type { IncomingMessage } from 'node:http';
+import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { Agent, request as openRequest } from 'node:https';
-import { pipeline, type Readable } from 'node:stream';
+import { pipeline, Readable } from 'node:stream';
 import type { ClientCertBundle } from '../certificate/authority';
 import { failOnUpgrade } from '../core/upgrade';
 
@@ -16,7 +16,7 @@ export interface Outgoing {
   method: string;
   /** As it stands on the request line. */
   path: string;
-  headers?: Record<string, string | number>;
+  headers?: OutgoingHttpHeaders;
   body?: string | Uint8Array | Readable;
   /** Milliseconds that the connection may stay idle; none without it. */
   idleLimit?: number;
@@ -37,7 +37,7 @@ export const tlsOf = ({ key, cert, caCert }: ClientCertBundle) => ({
   rejectUnauthorized: true,
 });
 
-function hostAndPort(address: string) {
+export function hostAndPort(address: string) {
   const { hostname, port } = new URL(`https://${address}`);
   return { host: hostname.replace(/^\[|\]$/g, ''), port: port || 443 };
 }
@@ -78,7 +78,8 @@ export function exchange(
     });
     request.on('error', (error) => {
       const closedWhileIdle = request.reusedSocket && wasClosed(error);
-      if (!reply && method === 'GET' && closedWhileIdle)
+      const canRepeat = method === 'GET' && !(body instanceof Readable);
+      if (!reply && canRepeat && closedWhileIdle)
         resolve(exchange(peer, { method, path, headers, body, idleLimit, signal }, false));
       else reject(error);
     });

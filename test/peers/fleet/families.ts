@@ -5,6 +5,7 @@ import { databaseBackups } from './database-backups';
 import { databaseRoutes } from './databases';
 import { fileTasks } from './file-tasks';
 import { files } from './files';
+import { firewallRoutes } from './firewall';
 import { imageRoutes } from './images';
 import { l2Alerts } from './l2-alerts';
 import { l2Certificates } from './l2-certificates';
@@ -16,6 +17,7 @@ import { maintenance } from './maintenance';
 import { networkRoutes } from './networks';
 import { probes } from './probes';
 import { redisRoutes } from './redis';
+import { relaylineRoutes } from './relayline';
 import { resources } from './resources';
 import type { Family } from './routes';
 import { javaRoutes } from './runtime-java';
@@ -58,6 +60,8 @@ export const FAMILIES = {
     probes,
     webTraffic,
     maintenance,
+    relaylineRoutes,
+    firewallRoutes,
     nodeSites,
     terminals,
     ...VIRT_FAMILIES,

@@ -11,6 +11,7 @@ import { keepContainers } from './container-engine';
 import { keepDatabaseServers } from './database-servers';
 import { FAMILIES } from './families';
 import { cutInTheMiddle, inDueTime, keepFaults } from './faults';
+import { keepRelayline } from './relayline';
 import { keepRoutes, Refusal, type Answer, type Talk } from './routes';
 import { keepSites } from './site-store';
 import { keepTasks } from './tasks';
@@ -64,22 +65,25 @@ export async function startPeer(
   const databaseServers = keepDatabaseServers(containers);
   const virt = keepVirtHost();
   const sites = keepSites(kind);
+  const relayline = keepRelayline();
   const root = mkdtempSync(join(tmpdir(), `kivoran-${kind}-`));
   /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
   for (const family of FAMILIES[kind])
-    family({ answer: answers.add, talk: talks.add, tasks, containers, databaseServers, sites, virt, root });
+    family({ answer: answers.add, talk: talks.add, tasks, containers, databaseServers, sites, virt, relayline, root });
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = '', url = '', headers } = request;
     const { pathname, searchParams: query } = new URL(url, 'https://peer');
     const fault = faults.of(pathname);
-    const body = isJson(request) ? JSON.parse((await text(request)) || 'null') : undefined;
+    const isProxied = relayline.isProxied(url) && !fault.missing;
+    const body = isJson(request) && !isProxied ? JSON.parse((await text(request)) || 'null') : undefined;
     calls.push({ method, path: url, headers, body });
 
     await inDueTime(fault, async () => {
       if (fault.refuse !== undefined) throw new Refusal(fault.refuse, fault.status);
       if (fault.cut) cutInTheMiddle(response);
+      if (isProxied) return relayline.proxy(request, response);
       const route = fault.missing ? undefined : answers.find(`${method} ${pathname}`);
       if (!route) return send(response, 404, 'text/plain; charset=utf-8', '404 page not found\n');
       const answer = await route.does({ params: route.params, query, body, request, response });
@@ -101,6 +105,7 @@ export async function startPeer(
     // A console that gives up while the reply is held resets the connection.
     socket.on('error', () => {});
     await inDueTime(fault, async () => {
+      if (pathname === '/relayline/tunnel' && !fault.missing) return relayline.tunnel(socket, fault);
       const route = talks.find(pathname);
       const refuse = (status: string) => void socket.end(`HTTP/1.1 ${status}\r\nconnection: close\r\n\r\n`);
       if (!route || fault.missing) return refuse('404 Not Found');
@@ -114,6 +119,7 @@ export async function startPeer(
 
   function disconnect(): void {
     sockets.clients.forEach((client) => client.terminate());
+    relayline.disconnect();
     server.closeAllConnections();
   }
 
@@ -131,6 +137,7 @@ export async function startPeer(
     databaseServers,
     virt,
     sites,
+    relayline,
     root,
     /** Adds a route that only one test needs, or answers one that is there in another way. */
     answer: answers.add,

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { WebSocket } from 'ws';
 import type { Containers } from './container-engine';
 import type { DatabaseServers } from './database-servers';
+import type { Relayline } from './relayline';
 import type { Sites } from './site-store';
 import type { Tasks } from './tasks';
 import type { VirtHost } from './virt/host';
@@ -36,6 +37,8 @@ export interface Peer {
   virt: VirtHost;
   /** Its web sites. */
   sites: Sites;
+  /** The ports that it forwards. */
+  relayline: Relayline;
   /** A folder of this peer's own, which goes when it stops. */
   root: string;
 }

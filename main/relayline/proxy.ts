@@ -1,0 +1,119 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { Agent } from 'node:https';
+import { PassThrough } from 'node:stream';
+import { finished } from 'node:stream/promises';
+import type { RelaylineMapping } from '@bridge/relayline';
+import { getClientCert, type ClientCertBundle } from '../certificate/authority';
+import { messageOf } from '../core/ipc';
+import { logger } from '../core/logger';
+import { resolveNodeAddress } from '../transport/address';
+import { exchange, IdleTooLong, type Peer } from '../transport/exchange';
+import { cutOff, LOOPBACK, routeOf, TITLE, whyAgentFailed, type Listener } from './forward';
+import { staysInForward } from './target';
+
+export const PROXY_TIMEOUT = 120_000;
+export const MAX_SOCKETS_PER_HOST = 16;
+
+interface ProxyEntry extends RelaylineMapping {
+  /** The pool of connections to the node; none until the first request. */
+  agent?: Agent;
+  /** The client certificate with which the pool was built. */
+  certFingerprint?: string;
+}
+
+/** An HTTP server that re-sends every request to the node's agent. */
+export function createProxy(mapping: RelaylineMapping): Listener {
+  const entry: ProxyEntry = { ...mapping };
+  // By default an upload would be cut after five minutes.
+  const server = createServer({ requestTimeout: 0 }, (request, response) => {
+    void handleRequest(entry, request, response);
+  });
+  return {
+    server,
+    disconnect() {
+      server.closeAllConnections();
+      entry.agent?.destroy();
+    },
+  };
+}
+
+function ensureAgent(entry: ProxyEntry, { cert }: ClientCertBundle): Agent {
+  if (entry.agent && entry.certFingerprint === cert) return entry.agent;
+  entry.agent?.destroy();
+  entry.agent = new Agent({ keepAlive: true, maxSockets: MAX_SOCKETS_PER_HOST, timeout: PROXY_TIMEOUT });
+  entry.certFingerprint = cert;
+  return entry.agent;
+}
+
+const isTimeout = (error: unknown) => error instanceof IdleTooLong || /超时|timeout/i.test(messageOf(error));
+
+async function handleRequest(entry: ProxyEntry, request: IncomingMessage, response: ServerResponse) {
+  const { method, url = '', socket } = request;
+  function fail(status: number, text: string, reason = text): void {
+    response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text);
+    logger.error(TITLE, `转发失败 ${LOOPBACK}:${entry.localPort} ${method} ${url}: ${reason}`);
+  }
+
+  if (!staysInForward(url)) return fail(400, '请求路径无效');
+  let address: string | undefined;
+  let peer: Peer;
+  try {
+    address = resolveNodeAddress(entry.nodeId);
+    peer = { address, identity: await getClientCert() };
+  } catch (error) {
+    return fail(502, address ? messageOf(error) : '节点不存在或无地址', messageOf(error));
+  }
+  if (socket.destroyed) return;
+
+  try {
+    await relay(entry, peer, request, response);
+  } catch (error) {
+    // The client has gone, or the forward was stopped.
+    if (socket.destroyed) return;
+    const reason = whyAgentFailed(error);
+    if (response.headersSent) {
+      cutOff(socket);
+      logger.error(TITLE, `转发中断(响应已开始) ${routeOf(entry)} ${method} ${url}: ${reason}`);
+    } else if (isTimeout(error)) fail(504, '网关超时：被控节点响应超时', reason);
+    else fail(502, '网关错误：无法连接被控节点', reason);
+  }
+}
+
+/** Streams a request to the agent and its reply back; resolves when the whole reply has been passed on. */
+async function relay(entry: ProxyEntry, peer: Peer, request: IncomingMessage, response: ServerResponse) {
+  const headers = { ...request.headers };
+  delete headers.connection;
+  const hasBody = 'transfer-encoding' in headers || Number(headers['content-length']) > 0;
+  // An abandoned download would keep one of the pool's few connections.
+  const abandoned = new AbortController();
+  const abandon = () => abandoned.abort();
+  request.socket.once('close', abandon);
+  let reply: IncomingMessage | undefined;
+  try {
+    reply = await exchange(
+      peer,
+      {
+        method: request.method!,
+        path: `/relayline/${entry.remotePort}${request.url}`,
+        headers,
+        // A failed exchange destroys its body, and the local request must live to get the answer.
+        body: hasBody ? request.pipe(new PassThrough()) : undefined,
+        idleLimit: PROXY_TIMEOUT,
+        signal: abandoned.signal,
+      },
+      ensureAgent(entry, peer.identity),
+    );
+    response.writeHead(reply.statusCode!, reply.rawHeaders);
+    // The first event of a stream may be long in coming.
+    if (!reply.readableLength) response.flushHeaders();
+    reply.pipe(response);
+    await finished(reply, { signal: abandoned.signal });
+  } catch (error) {
+    reply?.destroy();
+    throw error;
+  } finally {
+    request.socket.off('close', abandon);
+    // A client may not read an early answer before it has sent everything.
+    request.unpipe().resume();
+  }
+}
