@@ -25,7 +25,9 @@ async function listen(mapping: RelaylineMapping): Promise<Listener> {
     await once(listener.server.listen(localPort, LOOPBACK), 'listening');
   } catch (error) {
     const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
-    const text = isTaken ? `本地端口 ${localPort} 被占用，请换一个端口` : `${startFailed}: ${messageOf(error)}`;
+    const text = isTaken
+      ? `本地端口 ${localPort} 被占用，请换一个端口`
+      : `${startFailed}: ${messageOf(error)}`;
     throw new Error(text, { cause: error });
   }
   listener.server.on('error', (error) =>

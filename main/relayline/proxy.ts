@@ -79,6 +79,14 @@ async function handleRequest(entry: ProxyEntry, request: IncomingMessage, respon
   }
 }
 
+/** Unchanged, except for an HTTP/1.0 client, which would take the framing of chunks for content. */
+function replyHeaders(request: IncomingMessage, reply: IncomingMessage) {
+  if (request.httpVersion !== '1.0') return reply.rawHeaders;
+  const headers = { ...reply.headers, connection: 'close' };
+  delete headers['transfer-encoding'];
+  return headers;
+}
+
 /** Streams a request to the agent and its reply back; resolves when the whole reply has been passed on. */
 async function relay(entry: ProxyEntry, peer: Peer, request: IncomingMessage, response: ServerResponse) {
   const headers = { ...request.headers };
@@ -103,7 +111,7 @@ async function relay(entry: ProxyEntry, peer: Peer, request: IncomingMessage, re
       },
       ensureAgent(entry, peer.identity),
     );
-    response.writeHead(reply.statusCode!, reply.rawHeaders);
+    response.writeHead(reply.statusCode!, replyHeaders(request, reply));
     // The first event of a stream may be long in coming.
     if (!reply.readableLength) response.flushHeaders();
     reply.pipe(response);

@@ -122,7 +122,12 @@ const PAGES: [string, string, string, Page][] = [
     '进程管理',
     () => import('@/pages/system/process/ProcessManagePage.vue'),
   ],
-  ['/system/relayline', 'system-relayline', 'Relayline', later],
+  [
+    '/system/relayline',
+    'system-relayline',
+    'Relayline',
+    () => import('@/pages/system/relayline/RelaylinePage.vue'),
+  ],
   ['/system/backup', 'system-backup', '定时备份', () => import('@/pages/system/backup/BackupPage.vue')],
   [
     '/system/probe-task',
@@ -170,7 +175,7 @@ const PAGES: [string, string, string, Page][] = [
     'QEL站点设置',
     () => import('@/pages/cluster/site-edit/SiteEditPage.vue'),
   ],
-  ['/system/firewall', 'system-firewall', '防火墙', later],
+  ['/system/firewall', 'system-firewall', '防火墙', () => import('@/pages/system/firewall/FirewallPage.vue')],
   ['/about', 'about', '关于我们', () => import('@/pages/about/AboutPage.vue')],
 ];
 

@@ -43,7 +43,9 @@ export const firewallRoutes: Family = ({ answer, tasks, virt }) => {
   answer('GET /firewall/status', () => good(status));
   answer('POST /firewall/install', () => {
     const done = () => Object.assign(status, { faction: 'ufw', installed: true });
-    return good({ taskId: tasks.start('firewall-install', { name: '安装防火墙', milliseconds: 1500, done }) });
+    return good({
+      taskId: tasks.start('firewall-install', { name: '安装防火墙', milliseconds: 1500, done }),
+    });
   });
   answer('POST /firewall/enable', ({ request }) => {
     needInstalled();

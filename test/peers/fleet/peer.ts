@@ -70,7 +70,17 @@ export async function startPeer(
   /** The console's requests, oldest first. */
   const calls: { method: string; path: string; headers: IncomingMessage['headers']; body: unknown }[] = [];
   for (const family of FAMILIES[kind])
-    family({ answer: answers.add, talk: talks.add, tasks, containers, databaseServers, sites, virt, relayline, root });
+    family({
+      answer: answers.add,
+      talk: talks.add,
+      tasks,
+      containers,
+      databaseServers,
+      sites,
+      virt,
+      relayline,
+      root,
+    });
 
   async function respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = '', url = '', headers } = request;

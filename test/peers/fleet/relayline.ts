@@ -75,9 +75,12 @@ export function keepRelayline() {
       service.off('error', unreachable);
       tunnels.add(socket.on('close', () => tunnels.delete(socket)));
       socket.allowHalfOpen = true;
-      socket.write('HTTP/1.1 101 Switching Protocols\r\nconnection: upgrade\r\nupgrade: x-relayline-tunnel\r\n\r\n');
-      pipeline(socket, service, () => {});
-      pipeline(service, socket, () => {});
+      socket.write(
+        'HTTP/1.1 101 Switching Protocols\r\nconnection: upgrade\r\nupgrade: x-relayline-tunnel\r\n\r\n',
+      );
+      service.on('error', () => socket.destroy());
+      socket.on('close', () => socket.readableEnded || service.destroy());
+      socket.pipe(service).pipe(socket);
     });
   }
 
@@ -114,7 +117,9 @@ export const relaylineRoutes: Family = ({ answer, relayline }) => {
       throw new Refusal(`端口 ${body.local_port} 已在白名单中`, 409);
     return good(relayline.allow(body.local_port, body));
   });
-  answer('PUT /relayline/api/whitelist/:id', ({ params, body }) => good(Object.assign(known(params.id), body)));
+  answer('PUT /relayline/api/whitelist/:id', ({ params, body }) =>
+    good(Object.assign(known(params.id), body)),
+  );
   answer('DELETE /relayline/api/whitelist/:id', ({ params }) => {
     whitelist.splice(whitelist.indexOf(known(params.id)), 1);
     return good();
