@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import { request as openRequest } from 'node:https';
 import type { Socket } from 'node:net';
 import { membersOf } from '../core/checks';
+import { parseJson } from '../core/json';
 import { nodePeer } from '../transport/address';
 import { exchange, hostAndPort, readWhole, tlsOf, type Peer } from '../transport/exchange';
 import { whyAgentFailed } from './forward';
@@ -18,14 +19,6 @@ const readText = async (reply: IncomingMessage): Promise<TextReply> => ({
   status: reply.statusCode!,
   body: (await readWhole(reply)).toString(),
 });
-
-function envelopeOf(body: string): Record<string, unknown> {
-  try {
-    return membersOf(JSON.parse(body));
-  } catch {
-    return {};
-  }
-}
 
 async function putTunnelPort(peer: Peer, port: number): Promise<TextReply> {
   const body = JSON.stringify({ port });
@@ -47,7 +40,7 @@ async function putTunnelPort(peer: Peer, port: number): Promise<TextReply> {
 export async function configureAgentTunnel(nodeId: number, remotePort: number): Promise<void> {
   const { status, body } = await putTunnelPort(await nodePeer(nodeId), remotePort);
   if (status === 404) throw new Error('被控版本过低，不支持透明转发，请先升级被控端');
-  const { success, message } = envelopeOf(body);
+  const { success, message } = membersOf(parseJson(body));
   if (success !== true) throw new Error(message ? String(message) : `配置透明端口失败（HTTP ${status}）`);
 }
 

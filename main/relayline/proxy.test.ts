@@ -94,7 +94,11 @@ test.each([
 
 test('a node that stays silent gives 504', async () => {
   const pool = watchPool();
-  const { ask } = await proxyTo(() => pool().find(({ timeout }) => timeout === PROXY_TIMEOUT)!.emit('timeout'));
+  const { ask } = await proxyTo(() =>
+    pool()
+      .find(({ timeout }) => timeout === PROXY_TIMEOUT)!
+      .emit('timeout'),
+  );
   expect(await summaryOf(await ask())).toBe('504 网关超时：被控节点响应超时');
   expect(world.log).toEqual([expect.stringContaining('请求被控节点超时')]);
 });

@@ -13,6 +13,8 @@ import { staysInForward } from './target';
 
 export const PROXY_TIMEOUT = 120_000;
 export const MAX_SOCKETS_PER_HOST = 16;
+/** With less than one read of a socket, an upload would pause and resume at every piece. */
+const UPLOAD_BUFFER = 256 * 1024;
 
 interface ProxyEntry extends RelaylineMapping {
   /** The pool of connections to the node; none until the first request. */
@@ -105,7 +107,7 @@ async function relay(entry: ProxyEntry, peer: Peer, request: IncomingMessage, re
         path: `/relayline/${entry.remotePort}${request.url}`,
         headers,
         // A failed exchange destroys its body, and the local request must live to get the answer.
-        body: hasBody ? request.pipe(new PassThrough()) : undefined,
+        body: hasBody ? request.pipe(new PassThrough({ highWaterMark: UPLOAD_BUFFER })) : undefined,
         idleLimit: PROXY_TIMEOUT,
         signal: abandoned.signal,
       },

@@ -33,5 +33,5 @@ async function stop(request: unknown) {
 export function registerRelaylineIpc(): void {
   handle('relayline:start', start);
   handle('relayline:stop', stop);
-  handle('relayline:list', () => ({ success: true, data: relaylineManager.list() }));
+  handle('relayline:list', () => ({ success: true as const, data: relaylineManager.list() }));
 }

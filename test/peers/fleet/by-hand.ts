@@ -18,6 +18,7 @@ import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { installDatabases } from './install-databases';
 import { installDnsSwitch } from './install-dns-switch';
+import { installPorts } from './install-ports';
 import { installSchedules } from './install-schedules';
 import type { FleetPeer } from './peer';
 import { setUpL2 } from './set-up-l2';
@@ -92,6 +93,7 @@ async function startPeers(start: string[]): Promise<void> {
       if (options.type !== '1') continue;
       await installDatabases(page, id, node);
       await installSchedules(page, id);
+      await installPorts(page, id, node);
       // Something for "同步" to find.
       node.databaseServers.get('mysql8').owners.set('old_shop', 'old_shop');
       node.databaseServers.get('pg18').owners.set('analytics', 'postgres');
