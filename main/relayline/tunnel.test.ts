@@ -22,16 +22,12 @@ async function tunnelTo(service: (socket: Socket) => void) {
 
 const closeOf = (socket: Socket) => new Promise((resolve) => socket.resume().on('close', resolve));
 
-/** The sockets that were last given each time limit. */
-function watchLimits(): Map<number, Socket> {
-  const sockets = new Map<number, Socket>();
-  const { setTimeout } = Socket.prototype;
-  const spy = vi.spyOn(Socket.prototype, 'setTimeout').mockImplementation(function (this: Socket, ...args) {
-    sockets.set(args[0], this);
-    return setTimeout.apply(this, args);
-  });
+/** Returns the sockets that are given a time limit from now on. */
+function watchLimits(): (limit: number) => Socket[] {
+  const spy = vi.spyOn(Socket.prototype, 'setTimeout');
   onTestFinished(() => spy.mockRestore());
-  return sockets;
+  return (limit) =>
+    (spy.mock.contexts as Socket[]).filter((_socket, call) => spy.mock.calls[call]![0] === limit);
 }
 
 test('a client that speaks first and ends its half gets its whole answer', async () => {
@@ -47,15 +43,20 @@ test('a client that speaks first and ends its half gets its whole answer', async
   expect(world.log).toEqual([]);
 });
 
-test('the end of an answer reaches a client that reads slowly', async () => {
-  const answer = randomBytes(12_000_000);
-  const { dial } = await tunnelTo((socket) => socket.resume().end(answer));
-  const pieces: Buffer[] = [];
-  for await (const piece of dial().end()) {
-    pieces.push(piece);
-    for (let turn = 0; turn < 20; turn++) await new Promise(setImmediate);
-  }
-  expect(Buffer.concat(pieces).equals(answer)).toBe(true);
+test("the end of an answer that is still unwritten when the agent's side closes reaches the client", async () => {
+  const limits = watchLimits();
+  const { dial } = await tunnelTo((socket) => {
+    socket.write('begin');
+    socket.resume().on('end', () => socket.end('end'));
+  });
+  const client = dial();
+  await once(client, 'readable');
+  const [upstream, local] = limits(TUNNEL_IDLE_TIMEOUT) as [Socket, Socket];
+  // As when the system's buffers are full.
+  const write = local._write.bind(local);
+  local._write = (...piece) =>
+    upstream.closed ? write(...piece) : upstream.once('close', () => write(...piece));
+  expect(await text(client.end())).toBe('beginend');
 });
 
 test('an agent that has forgotten the port is told again, once', async () => {
@@ -82,7 +83,7 @@ test("a refusal reaches the client as an HTTP answer, and the forward's side clo
   expect(world.log).toEqual([
     `透明转发升级被拒 127.0.0.1:${localPort}→节点1:${remotePort}: HTTP 403 ${body}`,
   ]);
-  await expect.poll(() => limits.get(TUNNEL_IDLE_TIMEOUT)?.destroyed).toBe(true);
+  await expect.poll(() => limits(TUNNEL_IDLE_TIMEOUT)[0]?.destroyed).toBe(true);
 });
 
 test.each([
@@ -102,13 +103,13 @@ test('silence ends a handshake, and an established tunnel on both sides', async 
   const held = world.node.faults.hold('/relayline/tunnel');
   const unanswered = closeOf(dial());
   await held.reached;
-  limits.get(TUNNEL_CONNECT_TIMEOUT)!.emit('timeout');
+  limits(TUNNEL_CONNECT_TIMEOUT).at(-1)!.emit('timeout');
   await unanswered;
 
   world.node.faults.clear();
   const idle = dial();
   await once(idle, 'data');
-  limits.get(TUNNEL_IDLE_TIMEOUT)!.emit('timeout');
+  limits(TUNNEL_IDLE_TIMEOUT)[0]!.emit('timeout');
   await expect(text(idle)).rejects.toThrow('ECONNRESET');
   expect(world.log).toEqual([expect.stringMatching(/隧道握手超时$/), expect.stringMatching(/空闲超时$/)]);
   await held.release();
