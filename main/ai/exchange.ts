@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { setImmediate as letOthersRun } from 'node:timers/promises';
-import { outsideReason } from '../transport/outside';
+import { outsideReason } from '../core/reason';
 import type { AiSettings } from './model-settings';
 import { postJson } from './post';
 import type { Exchange, RequestMessage, ToolDefinition } from './protocol';

@@ -1,4 +1,4 @@
-import { outsideReason } from '../transport/outside';
+import { outsideReason } from '../core/reason';
 
 export const CLOUD_TIMEOUT_MS = 30_000;
 

@@ -3,7 +3,7 @@ import { membersOf } from '../core/checks';
 import { megabytes } from '../task/transfer';
 import { startTask, type AddLog, type OnProgress } from '../task/manager';
 import type { Peer } from '../transport/exchange';
-import { reasonOf } from '../transport/reason';
+import { reasonOf, translated } from '../core/reason';
 import { FileReadError, sendFile, type FileToSend } from '../transport/send-file';
 import { l2Peer } from './channel';
 
@@ -12,7 +12,7 @@ async function send(peer: Peer, file: FileToSend) {
     return await sendFile(peer, file);
   } catch (error) {
     if (file.signal?.aborted) throw file.signal.reason;
-    if (error instanceof FileReadError) throw new Error(`读取文件失败: ${error.message}`, { cause: error });
+    if (error instanceof FileReadError) throw new Error(`读取文件失败: ${reasonOf(error)}`, { cause: error });
     throw new Error(`上传失败: ${reasonOf(error)}`, { cause: error });
   }
 }
@@ -36,7 +36,9 @@ export async function uploadContent(content: unknown): Promise<string> {
   if (!filePath) throw new Error('缺少参数 filePath');
   const localPath = String(filePath);
   const peer = await l2Peer('未配置 L2 主控');
-  const { size } = await stat(localPath);
+  const { size } = await stat(localPath).catch((error: unknown) => {
+    throw translated(error);
+  });
 
   async function upload(
     _taskId: string,

@@ -101,5 +101,5 @@ test('a site gets the content of a zip file, or the task says why not', async ()
     message: 'L2 返回 HTTP 404: 404 page not found\n',
   });
   master.faults.clear();
-  await expect(uploadContent({ siteId: 4, filePath: '/nowhere.zip' })).rejects.toThrow('ENOENT');
+  await expect(uploadContent({ siteId: 4, filePath: '/nowhere.zip' })).rejects.toThrow('本机文件不存在');
 });

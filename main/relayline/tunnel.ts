@@ -3,7 +3,7 @@ import type { RelaylineMapping } from '@bridge/relayline';
 import { getClientCert } from '../certificate/authority';
 import { logger } from '../core/logger';
 import { resolveNodeAddress } from '../transport/address';
-import { reasonOf } from '../transport/reason';
+import { reasonOf } from '../core/reason';
 import { configureAgentTunnel, requestTunnel, type TextReply } from './agent-tunnel';
 import { cutOff, LOOPBACK, routeOf, TITLE, type Listener } from './forward';
 

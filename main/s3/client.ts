@@ -2,7 +2,7 @@ import type { S3 } from '@aws-sdk/client-s3';
 import { textField } from '../core/checks';
 import { openCredential } from '../credential/open';
 import { createS3Client, type S3Config, type StorageOptions } from '../storage/s3-client';
-import { outsideReason } from '../transport/outside';
+import { translated } from '../core/reason';
 
 const SUPPORTED_TYPES = ['s3'];
 const IDLE_TIMEOUT = 30_000;
@@ -70,8 +70,7 @@ export async function withBucket<Result>(
     return await work({ client: await cached.client, Bucket: config.bucket });
   } catch (error) {
     // A failed connection gets its reason; the storage's own refusal stays as it is.
-    const reason = outsideReason(error);
-    throw reason === (error as Error).message ? error : new Error(reason, { cause: error });
+    throw translated(error);
   } finally {
     cached.users--;
     cached.lastUsed = Date.now();

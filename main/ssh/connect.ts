@@ -1,5 +1,5 @@
 import type { Client, ParsedKey, ServerHostKeyAlgorithm } from 'ssh2';
-import { reasonOf } from '../transport/reason';
+import { reasonOf } from '../core/reason';
 import { checkHostKey, knownKeyTypes } from './known-hosts';
 
 export interface SshTarget {

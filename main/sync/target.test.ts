@@ -48,6 +48,13 @@ test('takes a target as people write it', () => {
   expect(normalizeCloudTarget({ type: 'webdav', path: 'a', config: upperCase }).config).toEqual(upperCase);
 });
 
+test.each([
+  ['s3', s3],
+  ['webdav', webdav],
+])('says in Chinese why a %s storage cannot be reached', async (type, config) => {
+  await expect(getRemote({ type, path: 'a', config })).rejects.toThrow(/^读取云端失败: 连接被拒绝（/);
+});
+
 describe.each([
   ['s3', startS3, { accessKeyId: 'wrong' }],
   ['webdav', startWebdav, { password: 'wrong' }],

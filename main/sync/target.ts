@@ -1,5 +1,5 @@
 import { isObject, membersOf, textField } from '../core/checks';
-import { messageOf } from '../core/ipc';
+import { outsideReason } from '../core/reason';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
 import type { StorageCredential } from './payload';
@@ -121,7 +121,7 @@ async function withRemote<Result>(
     object = await (type === 's3' ? s3Object(config, path) : webdavObject(config, path));
     return await work(object);
   } catch (error) {
-    throw new Error(`${failed}: ${messageOf(error)}`, { cause: error });
+    throw new Error(`${failed}: ${outsideReason(error)}`, { cause: error });
   } finally {
     object?.close?.();
   }

@@ -2,7 +2,8 @@ import { createWriteStream, openSync, rmSync } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { WebContents } from 'electron';
-import { messageOf, tell } from '../core/ipc';
+import { tell } from '../core/ipc';
+import { translated } from '../core/reason';
 import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
 import { releaseSavePath, resolveSavePath } from '../core/save-path';
 
@@ -125,20 +126,6 @@ export interface NewTransfer extends Pick<NewTask, 'name' | 'type' | 'data' | 'l
   /** The window that follows the transfer. */
   page: WebContents;
   job: TransferJob;
-}
-
-const SYSTEM_ERRORS: Record<string, string> = {
-  ECONNRESET: '连接中断',
-  EPIPE: '连接中断',
-  ENAMETOOLONG: '文件名过长',
-  ENOSPC: '本机磁盘空间不足',
-  EACCES: '没有访问本机文件的权限',
-};
-
-/** A failure of the system in the operator's language; any other stays as it is. */
-export function translated(error: unknown): unknown {
-  const reason = SYSTEM_ERRORS[(error as NodeJS.ErrnoException | undefined)?.code ?? ''];
-  return reason ? new Error(`${reason}（${messageOf(error)}）`, { cause: error }) : error;
 }
 
 /** Starts a transfer as a task, returns the task's id at once and sends the outcome to its window. */

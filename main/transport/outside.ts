@@ -7,7 +7,7 @@ import {
 } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { failOnUpgrade } from '../core/upgrade';
-import { reasonOf } from './reason';
+import { outsideReason } from '../core/reason';
 import type { StreamResult } from './request';
 
 const MAX_REDIRECTS = 5;
@@ -17,9 +17,6 @@ const PROBE_AFTER_MS = 15_000;
 /** Opens a request to a server that the console's own authority does not vouch for. The caller ends it. */
 export const requestOutside = (url: URL, options: RequestOptions): ClientRequest =>
   failOnUpgrade(url.protocol === 'https:' ? httpsRequest(url, options) : httpRequest(url, options));
-
-/** Why such a request failed. */
-export const outsideReason = (error: unknown) => reasonOf(error, '对方证书不受信任');
 
 /** Opens a request that may take as long as it needs, on a connection that ends with it or with a dead link. */
 export function openLongRequest(url: URL, options: RequestOptions): ClientRequest {

@@ -3,7 +3,7 @@ import type { HttpForwardOptions, HttpHeaders } from '@bridge/transport';
 import { nodePeer } from './address';
 import { exchange } from './exchange';
 import { forward, ownHeaders, requestPath, type HttpForwardResult } from './forward';
-import { reasonOf } from './reason';
+import { reasonOf } from '../core/reason';
 
 export type { HttpForwardResult };
 

@@ -5,7 +5,7 @@ import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { resolveNodeAddress } from './address';
 import { tlsOf } from './exchange';
-import { reasonOf } from './reason';
+import { reasonOf } from '../core/reason';
 
 const TITLE = 'WS通道';
 

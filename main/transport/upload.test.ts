@@ -39,7 +39,11 @@ test('puts the whole file into the folder and tells how far it is', async () => 
   expect(readFileSync(join(node.root, 'empty'))).toHaveLength(0);
 });
 
-test('fails when the file becomes shorter, the connection is cut or the operator cancels', async () => {
+test('fails when the file is gone or becomes shorter, the connection is cut or the operator cancels', async () => {
+  await expect(uploadFile(1, { localPath: `${localPath}.gone`, name: 'gone' })).rejects.toThrow(
+    '文件上传失败: 本机文件不存在（ENOENT',
+  );
+
   write(64 * MB);
   const shorten = () => truncateSync(localPath, 2 * MB);
   await expect(uploadFile(1, { localPath, name: 'short', onProgress: shorten })).rejects.toThrow(

@@ -1,8 +1,10 @@
 import { stat } from 'node:fs/promises';
 import type { UploadFileOptions } from '@bridge/transport';
+import { isObject } from '../core/checks';
+import { parseJson } from '../core/json';
 import { megabytes } from '../task/transfer';
 import { nodePeer } from './address';
-import { reasonOf } from './reason';
+import { reasonOf } from '../core/reason';
 import { sendFile } from './send-file';
 
 export interface UploadOptions extends UploadFileOptions {
@@ -11,11 +13,8 @@ export interface UploadOptions extends UploadFileOptions {
 }
 
 function parseReply(text: string): Record<string, unknown> {
-  try {
-    return JSON.parse(text) as Record<string, unknown>;
-  } catch {
-    return { success: false, error: text.slice(0, 200) };
-  }
+  const reply = parseJson(text);
+  return isObject(reply) ? reply : { success: false, error: text.slice(0, 200) };
 }
 
 /** Puts a file of this computer into a folder of the node and returns its agent's reply. */
@@ -24,9 +23,9 @@ export async function uploadFile(
   { localPath, path = '/', name, signal, onProgress }: UploadOptions,
 ): Promise<Record<string, unknown>> {
   const peer = await nodePeer(nodeId);
-  const { size } = await stat(localPath);
   const folder = path.replace(/^\/*/, '/');
   try {
+    const { size } = await stat(localPath);
     const { text } = await sendFile(peer, {
       method: 'POST',
       path: `/file/upload?path=${encodeURIComponent(folder)}&name=${encodeURIComponent(name)}`,

@@ -3,7 +3,8 @@ import { COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bri
 import { handle, logged, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { requiredSetting } from '../core/settings';
-import { outsideReason, requestOutside } from '../transport/outside';
+import { outsideReason } from '../core/reason';
+import { requestOutside } from '../transport/outside';
 
 const TITLE = '版本更新';
 const CACHE_TTL_MS = 60_000;

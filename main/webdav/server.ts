@@ -4,8 +4,7 @@ import { openCredential } from '../credential/open';
 import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { withoutTrailingSlashes } from '../storage/names';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
-import { translated } from '../task/transfer';
-import { outsideReason } from '../transport/outside';
+import { outsideReason } from '../core/reason';
 
 const SUPPORTED_TYPES = ['webdav'];
 
@@ -44,7 +43,7 @@ export function checkStatus(status: number): void {
 
 export function wrapWebdavError(action: string, error: unknown): Error {
   const { status = 0 } = error as { status?: number };
-  const reason = REASONS[status] ?? (messageOf(error) ? outsideReason(translated(error)) : '未知错误');
+  const reason = REASONS[status] ?? (messageOf(error) ? outsideReason(error) : '未知错误');
   return new Error(`${action}失败：${reason}`, { cause: error });
 }
 

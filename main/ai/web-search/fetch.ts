@@ -1,5 +1,5 @@
 import { text } from 'node:stream/consumers';
-import { outsideReason } from '../../transport/outside';
+import { outsideReason } from '../../core/reason';
 import { postJson } from '../post';
 
 const SEARCH_TIMEOUT = 15_000;

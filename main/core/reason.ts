@@ -1,0 +1,45 @@
+/** Each pattern is tried on an error's code and on its message. */
+const REASONS: [pattern: RegExp, reason: string][] = [
+  [/^ECONNREFUSED$/, '连接被拒绝'],
+  [/^(ECONNRESET|EPIPE)$/, '连接中断'],
+  [/^ETIMEDOUT$/, '连接超时'],
+  [/^(ENOTFOUND|EAI_AGAIN)$/, '找不到主机'],
+  [/^(EHOSTUNREACH|ENETUNREACH)$/, '网络不可达'],
+  [/^CERT_(HAS_EXPIRED|NOT_YET_VALID)$/, '对方证书不在有效期内'],
+  [/^ERR_TLS_CERT_ALTNAME_INVALID$/, '对方证书与地址不符'],
+  [/^ERR_.*ALERT_(UNKNOWN_CA|BAD_CERTIFICATE|CERTIFICATE_|DECRYPT_ERROR)/, '对方不信任本控制台的证书'],
+  [/^Unexpected server response: 40[45]$/, '对方不提供此连接，程序版本可能较低'],
+  [/^Unexpected server response/, '对方拒绝了连接'],
+  [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
+  [/^ENAMETOOLONG\b/, '文件名过长'],
+  [/^ENOSPC\b/, '本机磁盘空间不足'],
+  // Connections fail with these codes too; only a file's message begins with the code.
+  [/^EACCES: /, '没有访问本机文件的权限'],
+  [/^ENOENT: /, '本机文件不存在'],
+];
+
+const UNTRUSTED = /SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATURE_FAILURE$/;
+
+/**
+ * Why a connection or a local file failed, in the operator's language and with the system's own message. Whom the
+ * certificate should come from depends on the peer.
+ */
+export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {
+  const { code = '', message } = error as NodeJS.ErrnoException;
+  const reason = UNTRUSTED.test(code)
+    ? untrusted
+    : REASONS.find(([pattern]) => pattern.test(code) || pattern.test(message))?.[1];
+  // A host with several addresses fails without a message of its own.
+  const detail = message || code || String(error);
+  return reason ? `${reason}（${detail}）` : detail;
+}
+
+/** The same for a server that the console's own authority does not vouch for. */
+export const outsideReason = (error: unknown) => reasonOf(error, '对方证书不受信任');
+
+/** A failure of the system with that reason as its message; any other stays as it is. */
+export function translated(error: unknown): unknown {
+  if (!(error instanceof Error)) return error;
+  const reason = outsideReason(error);
+  return reason === error.message ? error : new Error(reason, { cause: error });
+}
