@@ -16,8 +16,9 @@ import { trialSshd } from '../sshd-by-hand';
 import { trialEnvironment } from '../trial-environment';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
-import { installDatabases } from './install-databases';
+import { addSampleDatabases, installDatabases } from './install-databases';
 import { installDnsSwitch } from './install-dns-switch';
+import { installEnvironments } from './install-environments';
 import { installPorts } from './install-ports';
 import { installSchedules } from './install-schedules';
 import type { FleetPeer } from './peer';
@@ -94,9 +95,8 @@ async function startPeers(start: string[]): Promise<void> {
       await installDatabases(page, id, node);
       await installSchedules(page, id);
       await installPorts(page, id, node);
-      // Something for "同步" to find.
-      node.databaseServers.get('mysql8').owners.set('old_shop', 'old_shop');
-      node.databaseServers.get('pg18').owners.set('analytics', 'postgres');
+      addSampleDatabases(node);
+      installEnvironments(node);
     }
     peers.set('l2', await fleet.startL2());
     for (const credential of Object.values(DNS_CREDENTIALS))

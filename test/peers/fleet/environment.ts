@@ -7,7 +7,7 @@ import { good, Refusal, type Call, type Peer } from './routes';
 export type PeerEnvironment = ReturnType<typeof environmentOf>;
 
 /** Its state is files in its data folder: they outlive a new container, and the file manager reaches them. */
-function environmentOf({ root, tasks }: Peer, container: PeerContainer) {
+export function environmentOf({ root, tasks }: Pick<Peer, 'root' | 'tasks'>, container: PeerContainer) {
   const place = (path: string) => join(root, container.settings.name, path);
   const has = (path: string) => existsSync(place(path));
   const read = (path: string) => (has(path) ? readFileSync(place(path), 'utf8') : undefined);

@@ -22,3 +22,18 @@ export async function installDatabases(page: Page, nodeId: number, node: FleetPe
   );
   return password;
 }
+
+/** Gives the servers of `installDatabases` databases in use, and one each for "同步" to find. */
+export function addSampleDatabases(node: FleetPeer): void {
+  const add = (container: string, dbName: string, charset: string, collate: string) => {
+    const { owners, records } = node.databaseServers.get(container);
+    owners.set(dbName, dbName);
+    const password = randomUUID().slice(-12);
+    records.push({ dbName, userName: dbName, password, needsReset: false, charset, collate });
+  };
+  add('mysql8', 'blog', 'utf8mb4', 'utf8mb4_0900_ai_ci');
+  add('mysql8', 'shop', 'utf8mb4', 'utf8mb4_unicode_ci');
+  add('pg18', 'orders', 'UTF8', 'en_US.utf8');
+  node.databaseServers.get('mysql8').owners.set('old_shop', 'old_shop');
+  node.databaseServers.get('pg18').owners.set('analytics', 'postgres');
+}
