@@ -7,8 +7,8 @@ import type { Channel, EventChannel, MessageChannel, RequestChannel } from './de
 import { aliyunDns, dnspod, rainyunDns } from './dns';
 import { download } from './download';
 import { edgeone } from './edgeone';
+import { edgeonePages } from './edgeone-pages';
 import { l2 } from './l2';
-import { later } from './later';
 import { logger } from './logger';
 import { matters } from './matters';
 import { node } from './node';
@@ -50,7 +50,7 @@ export const channels = {
   ...rainyunDns,
   ...rainyunServers,
   ...edgeone,
-  ...later.edgeonePages,
+  ...edgeonePages,
   ...download,
   ...window,
   ...browser,

@@ -9,6 +9,8 @@ export const DEFAULT_SETTINGS = {
   /** The EdgeOne Pages API of the two sites. */
   pagesApiChina: 'https://pages-api.cloud.tencent.com/v1',
   pagesApiGlobal: 'https://pages-api.edgeone.ai/v1',
+  /** Where a deployment's files go; the upload client fills in the two names. */
+  cosBucketUrl: 'https://{Bucket}.cos.{Region}.myqcloud.com',
   /** The APIs of the DNS providers; Rainyun's also serves its cloud servers. */
   dnspodApi: 'https://dnspod.tencentcloudapi.com',
   aliyunDnsApi: 'https://alidns.aliyuncs.com',

@@ -1,4 +1,3 @@
-import { later } from '@bridge/later';
 import { registerAiIpc, registerWebSearchIpc } from './ai/requests';
 import { registerBackgroundIpc } from './background/requests';
 import { registerBackupIpc } from './backup/requests';
@@ -7,8 +6,8 @@ import { registerCredentialIpc } from './credential/requests';
 import { registerAliyunDnsIpc, registerDnspodIpc, registerRainyunDnsIpc } from './dns/requests';
 import { registerDownloadIpc } from './download/requests';
 import { registerEdgeoneIpc } from './edgeone/requests';
+import { registerPagesIpc } from './edgeone-pages/requests';
 import { registerL2Ipc } from './l2/requests';
-import { notYet } from './core/later';
 import { registerLoggerIpc } from './log/requests';
 import { registerMattersIpc } from './matters/requests';
 import { registerNodeIpc } from './node/requests';
@@ -49,7 +48,7 @@ const families = [
   registerRainyunDnsIpc,
   registerRainyunServersIpc,
   registerEdgeoneIpc,
-  notYet(later.edgeonePages),
+  registerPagesIpc,
   registerCertificateIpc,
   registerSafeIpc,
   registerServiceCredentialIpc,

@@ -15,9 +15,9 @@ export const controlsOf = (page: Page) => ({
     await page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) }).click();
     await page.getByRole('option', { name: option }).click();
   },
-  /** Drops local files and folders onto the upload drawer. */
+  /** Drops local files and folders onto the drop zone. */
   async drop(...files: string[]): Promise<void> {
-    const zone = page.getByRole('button', { name: '拖拽文件到此处' });
+    const zone = page.getByRole('button', { name: /拖拽.*到此处/ });
     // Waits for the drawer to stand still.
     await zone.hover();
     const { x, y } = (await zone.boundingBox())!;

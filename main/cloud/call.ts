@@ -1,4 +1,6 @@
+import type { IncomingMessage, RequestOptions } from 'node:http';
 import { outsideReason } from '../core/reason';
+import { requestOutside } from '../transport/outside';
 
 export const CLOUD_TIMEOUT_MS = 30_000;
 
@@ -7,6 +9,12 @@ export class CloudRefusal extends Error {}
 
 /** For a reply that is neither a result nor a refusal, such as a gateway's error page. */
 export const unreadableReply = (cause?: unknown) => new Error('应答无法识别', { cause });
+
+/** For a service without a client of its own; resolves with the head of the reply, whatever its status. */
+export const sendRequest = (url: URL, options: RequestOptions, body?: string) =>
+  new Promise<IncomingMessage>((resolve, reject) => {
+    requestOutside(url, options).on('response', resolve).on('error', reject).end(body);
+  });
 
 /** Runs one request to a cloud service with a time limit, and gives every failure but a refusal a Chinese message. */
 export async function callCloud<Reply>(

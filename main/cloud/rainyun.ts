@@ -2,8 +2,7 @@ import type { IncomingMessage, RequestOptions } from 'node:http';
 import { isObject, membersOf } from '../core/checks';
 import { settings } from '../core/settings';
 import { readWhole } from '../transport/exchange';
-import { requestOutside } from '../transport/outside';
-import { callCloud, CloudRefusal } from './call';
+import { callCloud, CloudRefusal, sendRequest } from './call';
 import { openCloudCredential } from './credential';
 
 export interface RainyunRequestOptions {
@@ -43,9 +42,7 @@ function refusal({ statusCode: status, statusMessage }: IncomingMessage, respons
 }
 
 async function send(url: URL, options: RequestOptions, body?: string): Promise<unknown> {
-  const head = await new Promise<IncomingMessage>((resolve, reject) => {
-    requestOutside(url, options).on('response', resolve).on('error', reject).end(body);
-  });
+  const head = await sendRequest(url, options, body);
   const reply = parseReply((await readWhole(head)).toString());
   if (head.statusCode! < 200 || head.statusCode! > 299) throw refusal(head, reply);
   return reply;

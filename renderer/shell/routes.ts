@@ -14,9 +14,6 @@ export const OVERVIEW = '/dashboard/overview';
 
 type Page = () => Promise<{ default: RouteComponent }>;
 
-/** Stands for every page that is still to come. */
-const later: Page = () => import('./PlaceholderPage.vue');
-
 const databases: Page = () => import('@/pages/database/relational/DatabaseManagePage.vue');
 const dnsRecords: Page = () => import('@/pages/cloud/dns/DnsResolvePage.vue');
 const environments: Page = () => import('@/pages/env/EnvListPage.vue');
@@ -105,7 +102,12 @@ const PAGES: [string, string, string, Page][] = [
     () => import('@/pages/cloud/rainyun-servers/RainyunServerListPage.vue'),
   ],
   ['/cloud/eo', 'cloud-eo', 'EO加速', () => import('@/pages/cloud/edgeone/EoPage.vue')],
-  ['/cloud/eo-pages', 'cloud-eo-pages', 'EdgeOne Makers', later],
+  [
+    '/cloud/eo-pages',
+    'cloud-eo-pages',
+    'EdgeOne Makers',
+    () => import('@/pages/cloud/edgeone-pages/EoPagesPage.vue'),
+  ],
   ['/cloud/ai-chat', 'cloud-ai-chat', 'AI 助手', () => import('@/pages/cloud/ai-chat/AiChatPage.vue')],
   ['/website/cert', 'website-cert', '证书管理', () => import('@/pages/website/cert/CertListPage.vue')],
   ['/website/site', 'website-site', '站点管理', () => import('@/pages/website/site/SiteManagePage.vue')],

@@ -10,6 +10,8 @@ import { launch } from '../../launch.mjs';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
 import { trialEdgeOne } from '../edgeone/by-hand';
+import { trialPages } from '../edgeone-pages/by-hand';
+import { PAGES_CREDENTIAL } from '../edgeone-pages/service';
 import { trialPanels } from '../panel/by-hand';
 import { startS3 } from '../s3';
 import { trialSshd } from '../sshd-by-hand';
@@ -39,7 +41,7 @@ const HELP = `输入故障和路径来试页面，例如：
   cut /file/download     应答到一半断开
   missing /containers    像旧版被控端一样不认识路径
   well /tasks            恢复正常；/ 代表全部路径
-前面加节点编号、l2、dns 或 edgeone 只影响那一个，例如：902 delay / 3000、dns refuse /aliyun/create`;
+前面加节点编号、l2、dns、edgeone 或 pages 只影响那一个，例如：902 delay / 3000、dns refuse /aliyun/create`;
 
 const FAULTS: Record<string, (value: string) => Fault | undefined> = {
   delay: (value) => ({ delay: Number(value) || 3000 }),
@@ -99,7 +101,7 @@ async function startPeers(start: string[]): Promise<void> {
       installEnvironments(node);
     }
     peers.set('l2', await fleet.startL2());
-    for (const credential of Object.values(DNS_CREDENTIALS))
+    for (const credential of [...Object.values(DNS_CREDENTIALS), PAGES_CREDENTIAL])
       await page.evaluate((given) => api.credentialCreate(given), credential);
     for (const credential of trialPanels)
       await page.evaluate((given) => api.credentialCreate(given), credential);
@@ -125,15 +127,18 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   peers.set('dns', dns);
   const edgeOne = trialEdgeOne();
   peers.set('edgeone', edgeOne);
+  const pages = trialPages();
+  peers.set('pages', pages);
   await startPeers(start);
   for (const { id, remark } of NODES) console.log(`节点 ${id} ${remark}：${peers.get(String(id))!.address}`);
   console.log(`L2 主控：${peers.get('l2')!.address}`);
   console.log(`DNS 服务商：${dns.address}`);
   console.log(`EdgeOne：${edgeOne.address}`);
+  console.log(`EdgeOne Pages：${pages.address}`);
   console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
 
   const application = spawn(process.execPath, [...start, ...switches], {
-    env: { ...process.env, ...trialEnvironment(profile, [dns, edgeOne]) },
+    env: { ...process.env, ...trialEnvironment(profile, [dns, edgeOne, pages]) },
     stdio: ['ignore', 'inherit', 'inherit'],
   });
   endOnInterruption(application);

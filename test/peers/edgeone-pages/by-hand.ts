@@ -1,0 +1,22 @@
+import { startPages } from './service';
+
+// Issuing its certificate imports a module, which the script's loader allows only while this file loads.
+const pages = await startPages();
+
+/** EdgeOne Pages with a few projects. */
+export function trialPages() {
+  const { add, addDeployment } = pages.account;
+  const blog = add('blog', {
+    CustomDomains: [
+      { Domain: 'blog.example.com', Status: 'Pass' },
+      { Domain: 'blog.example.org', Status: 'Pending' },
+    ],
+  });
+  blog.build = ['Process', 'Process', 'Success'];
+  addDeployment(blog, { Status: 'Failed', BuildCost: 840, PreviewUrl: '' });
+  addDeployment(blog, { Env: 'Preview' });
+  addDeployment(blog);
+  addDeployment(add('docs', { Area: 'overseas' }));
+  add('landing');
+  return { ...pages, address: pages.origin };
+}
