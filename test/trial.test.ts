@@ -43,6 +43,11 @@ test('npm run peers alone gives a console with stand-ins, and leaves nothing beh
   expect(await page.evaluate(() => api.dnspodDomainSimpleList({ credentialId: 1 }))).toHaveLength(2);
   expect(await page.evaluate(() => api.edgeoneZoneSimpleList({ credentialId: 1 }))).toHaveLength(3);
 
+  await page.getByRole('button', { name: 'AI 助手' }).click();
+  await page.getByRole('textbox').fill('搜索 Kivoran');
+  await page.getByRole('button', { name: '发送' }).click();
+  await page.getByText('Kivoran 3.8 发布').waitFor();
+
   const output = await terminalOutput(page, 901, 'pwd; exit\n');
   expect(output).toMatch(/^模拟节点：这是本机用户 \S+ 的 shell/);
   expect(output).toContain(join(folder, 'kivoran-node-'));

@@ -89,7 +89,7 @@ export const fallsSilent =
   };
 
 /** An endpoint of the OpenAI protocol on loopback; `config` is what a credential of type ai-openai says of it. */
-export async function startChatEndpoint() {
+export async function startChatEndpoint(usualReply = (_body: ChatCall['body']) => says('好的。')) {
   const calls: ChatCall[] = [];
   const replies: ChatReply[] = [];
   const server = createServer(async (request, response) => {
@@ -97,7 +97,7 @@ export async function startChatEndpoint() {
     const stopped = once(response, 'close').then(() => !response.writableFinished);
     const body = (await json(request)) as ChatCall['body'];
     calls.push({ path, authorization: headers.authorization ?? '', body, stopped });
-    await (replies.shift() ?? says('好的。'))(response);
+    await (replies.shift() ?? usualReply(body))(response);
   });
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port } = server.address() as AddressInfo;
@@ -109,7 +109,7 @@ export async function startChatEndpoint() {
       multimodal: true,
     },
     calls,
-    /** The next requests are answered like this, one reply each; others with a short answer. */
+    /** The next requests are answered like this, one reply each; others with the usual reply. */
     answer: (...next: ChatReply[]) => replies.push(...next),
     async stop() {
       server.closeAllConnections();

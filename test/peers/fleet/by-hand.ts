@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import type { NodeType } from '@bridge/node';
 import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
 import { launch } from '../../launch.mjs';
+import { trialAssistant } from '../assistant-by-hand';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
 import { trialEdgeOne } from '../edgeone/by-hand';
@@ -107,6 +108,7 @@ async function startPeers(start: string[]): Promise<void> {
       await page.evaluate((given) => api.credentialCreate(given), credential);
     await setUpL2(page, [901, 903]);
     await sshd.start(page);
+    await trialAssistant.setUp(page);
     await installDnsSwitch(page);
     storage = await startS3();
     await page.evaluate(
@@ -138,7 +140,7 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
 
   const application = spawn(process.execPath, [...start, ...switches], {
-    env: { ...process.env, ...trialEnvironment(profile, [dns, edgeOne, pages]) },
+    env: { ...process.env, ...trialEnvironment(profile, [trialAssistant, dns, edgeOne, pages]) },
     stdio: ['ignore', 'inherit', 'inherit'],
   });
   endOnInterruption(application);
@@ -157,6 +159,6 @@ export async function run(switches: string[]): Promise<void> {
     if (!interruption.signal.aborted) console.error(`未能开始试用：${error.message}`);
     return 1;
   });
-  await Promise.all([...peers.values(), sshd, storage].map((peer) => peer?.stop()));
+  await Promise.all([...peers.values(), trialAssistant, sshd, storage].map((peer) => peer?.stop()));
   process.exit(code);
 }
