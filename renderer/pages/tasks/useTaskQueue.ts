@@ -7,15 +7,15 @@ import { toast } from '@/lib/feedback';
 
 const TIMEOUT = 15_000;
 const REFRESH_INTERVAL = 10_000;
-const keyOf = (target: TaskTargetId, id: string) => `${target}/${id}`;
+export const placeOf = (target: TaskTargetId) => tasksOf(target, TIMEOUT);
+export const keyOf = (target: TaskTargetId, id: string) => `${target}/${id}`;
 const timeOf = (createdAt: string) => Date.parse(createdAt) || 0;
 
 /** The tasks of one place and the record of the selected one, which is followed until it has ended. */
 export function useTaskQueue(target: Ref<TaskTargetId>) {
-  const place = () => tasksOf(target.value, TIMEOUT);
   const list = useRemote(
     () => target.value,
-    () => place().list(),
+    (target) => placeOf(target).list(),
     {
       failed: '获取任务列表失败',
       onFailure: toast.error,
@@ -30,7 +30,7 @@ export function useTaskQueue(target: Ref<TaskTargetId>) {
   const detail = useRemote(
     () => selected.value,
     async ({ target, id }) => {
-      const record = await tasksOf(target, TIMEOUT).read(id);
+      const record = await placeOf(target).read(id);
       if (!record) throw new Error('任务已不存在');
       states.set(keyOf(target, id), record.status);
       // Not every agent repeats the id in the record.
@@ -68,5 +68,5 @@ export function useTaskQueue(target: Ref<TaskTargetId>) {
     if (!task || (record && isFinished(record.status))) poll.stop();
   });
 
-  return { place, list, tasks, selected, detail, following: poll.running, select, deselect };
+  return { list, tasks, selected, detail, following: poll.running, select, deselect };
 }

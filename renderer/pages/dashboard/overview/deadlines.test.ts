@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { deadlineAlert, formatTime, getDeadlineState } from './deadlines';
+import { hyphenTime } from '@/lib/times';
+import { deadlineAlert, getDeadlineState } from './deadlines';
 
 const DAY = 24 * 60 * 60_000;
 
@@ -15,7 +16,7 @@ test('an item is overdue, due within a day, or neither', () => {
     ['2026-12-01T08:00', 'overdue'],
   ] as const;
   for (const [time, state] of cases) expect(getDeadlineState({ time }, now), String(time)).toBe(state);
-  expect([now, 0].map(formatTime)).toEqual(['2026-12-21 17:51', '']);
+  expect([now, 0].map((time) => hyphenTime(time))).toEqual(['2026-12-21 17:51', '']);
 });
 
 test('the alert names what there is, in the colour of the worst', () => {

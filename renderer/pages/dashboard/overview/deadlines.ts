@@ -1,5 +1,4 @@
 import type { MatterItem } from '@bridge/matters';
-import { minuteTime } from '@/lib/times';
 
 const DUE_SOON_MS = 24 * 60 * 60_000;
 
@@ -20,9 +19,6 @@ export const DEADLINE_LABELS: Record<DeadlineState, string> = {
   'due-soon': '即将到期',
   normal: '',
 };
-
-/** 2026-12-21 17:51 */
-export const formatTime = (time: MatterItem['time']) => minuteTime(time).replaceAll('/', '-');
 
 /** What stands above the items while some of them want attention. */
 export function deadlineAlert(states: DeadlineState[]) {

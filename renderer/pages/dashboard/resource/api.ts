@@ -1,7 +1,7 @@
 import { agent, BAD_GATEWAY, replyBehind, type AgentReply } from '@/lib/agent';
 import { cleanIpcError } from '@/lib/feedback';
 
-export const FETCH_TIMEOUT = 15_000;
+const FETCH_TIMEOUT = 15_000;
 
 /** What part of the last days is shown. */
 export interface Period {
