@@ -16,7 +16,7 @@ test.each([
 ])('a shell reads %j as one value', (typed, word, read) => {
   expect(shellWord(typed)).toBe(word);
   const command = `INSTALL_DIR=${word} bash -c 'printf %s "$INSTALL_DIR"'`;
-  expect(execFileSync('bash', ['-c', command], { encoding: 'utf8' })).toBe(read);
+  expect(execFileSync('bash', ['--norc', '-c', command], { encoding: 'utf8' })).toBe(read);
 });
 
 test('a command names what is set, and there is none without a script host', () => {
