@@ -43,6 +43,8 @@ test('npm run peers alone gives a console with stand-ins, and leaves nothing beh
   expect(await page.evaluate(() => api.dnspodDomainSimpleList({ credentialId: 1 }))).toHaveLength(2);
   expect(await page.evaluate(() => api.edgeoneZoneSimpleList({ credentialId: 1 }))).toHaveLength(3);
 
+  expect(await page.evaluate(() => api.versionCheck('node'))).toMatchObject({ version: '3.4.0' });
+
   await page.getByRole('button', { name: 'AI 助手' }).click();
   await page.getByRole('textbox').fill('搜索 Kivoran');
   await page.getByRole('button', { name: '发送' }).click();

@@ -17,6 +17,7 @@ import { trialPanels } from '../panel/by-hand';
 import { startS3 } from '../s3';
 import { trialSshd } from '../sshd-by-hand';
 import { trialEnvironment } from '../trial-environment';
+import { trialVersions } from '../versions-by-hand';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { addSampleDatabases, installDatabases } from './install-databases';
@@ -140,7 +141,10 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
 
   const application = spawn(process.execPath, [...start, ...switches], {
-    env: { ...process.env, ...trialEnvironment(profile, [trialAssistant, dns, edgeOne, pages]) },
+    env: {
+      ...process.env,
+      ...trialEnvironment(profile, [trialAssistant, trialVersions, dns, edgeOne, pages]),
+    },
     stdio: ['ignore', 'inherit', 'inherit'],
   });
   endOnInterruption(application);
@@ -159,6 +163,8 @@ export async function run(switches: string[]): Promise<void> {
     if (!interruption.signal.aborted) console.error(`未能开始试用：${error.message}`);
     return 1;
   });
-  await Promise.all([...peers.values(), trialAssistant, sshd, storage].map((peer) => peer?.stop()));
+  await Promise.all(
+    [...peers.values(), trialAssistant, trialVersions, sshd, storage].map((peer) => peer?.stop()),
+  );
   process.exit(code);
 }
