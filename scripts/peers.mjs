@@ -4,9 +4,8 @@ import { installPackages } from './setup.mjs';
 
 installPackages();
 const { runnerImport } = await import('vite');
-const { module } = await runnerImport(`${root}/test/peers/fleet/by-hand.ts`, {
+await runnerImport(`${root}/test/peers/fleet/by-hand.ts`, {
   root,
   configFile: false,
   resolve: { alias: { '@bridge': `${root}/bridge` } },
 });
-await module.run(process.argv.slice(2));

@@ -56,7 +56,6 @@ function replyTo({ messages }: ChatCall['body']): ChatReply {
   return mention ? callsTools(['get_feature_docs', { docId: mention.docId }]) : types(INTRODUCTION);
 }
 
-// Issuing a certificate imports a module, which the script's loader allows only while this file loads.
 const [endpoint, search] = await Promise.all([startChatEndpoint(replyTo), startSearchServices()]);
 
 /** A model that quotes the manual, and the web search that it can call. */

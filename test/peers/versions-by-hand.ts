@@ -9,7 +9,6 @@ const components = Object.fromEntries(
   ]),
 );
 
-// Issuing its certificate imports a module, which the script's loader allows only while this file loads.
 const service = await startHttps((_request, response) => response.end(JSON.stringify({ components })));
 
 /** A version service by which the console is up to date and every server has an update. */

@@ -1,11 +1,9 @@
 import { inDays, NAT_SERVER } from '../rainyun-servers';
 import { startDnsProviders } from './providers';
 
-// Issuing their certificate imports a module, which the script's loader allows only while this file loads.
-const providers = await startDnsProviders();
-
 /** The providers with a few records and servers. */
-export function trialDns() {
+export async function trialDns() {
+  const providers = await startDnsProviders();
   providers.zone.add({ host: '@', type: 'A', value: '203.0.113.10' });
   providers.zone.add({ host: 'www', type: 'CNAME', value: 'example.com', remark: '官网' });
   providers.zone.add({ host: 'old', type: 'A', value: '203.0.113.11', paused: true });

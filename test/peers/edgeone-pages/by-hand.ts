@@ -1,10 +1,8 @@
 import { startPages } from './service';
 
-// Issuing its certificate imports a module, which the script's loader allows only while this file loads.
-const pages = await startPages();
-
 /** EdgeOne Pages with a few projects. */
-export function trialPages() {
+export async function trialPages() {
+  const pages = await startPages();
   const { add, addDeployment } = pages.account;
   const blog = add('blog', {
     CustomDomains: [

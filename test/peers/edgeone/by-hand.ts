@@ -1,11 +1,9 @@
 import { purge } from './account';
 import { startEdgeOne } from './service';
 
-// Issuing its certificate imports a module, which the script's loader allows only while this file loads.
-const edgeOne = await startEdgeOne();
-
 /** EdgeOne with a few zones. */
-export function trialEdgeOne() {
+export async function trialEdgeOne() {
+  const edgeOne = await startEdgeOne();
   const { add } = edgeOne.account;
   const site = add('example.com', ['www', 'img', 'api']);
   add('example.org', ['shop'], { Type: 'full', Area: 'mainland' });

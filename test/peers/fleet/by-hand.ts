@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import type { NodeType } from '@bridge/node';
 import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
 import { launch } from '../../launch.mjs';
+import { trialIssuance } from '../acme/by-hand';
 import { trialAssistant } from '../assistant-by-hand';
 import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
@@ -25,6 +26,7 @@ import { installDnsSwitch } from './install-dns-switch';
 import { installEnvironments } from './install-environments';
 import { installPorts } from './install-ports';
 import { installSchedules } from './install-schedules';
+import { installSites } from './install-sites';
 import type { FleetPeer } from './peer';
 import { setUpL2 } from './set-up-l2';
 import { addSampleProbes } from './sample-probes';
@@ -102,7 +104,8 @@ async function startPeers(start: string[]): Promise<void> {
       addSampleDatabases(node);
       installEnvironments(node);
     }
-    peers.set('l2', await fleet.startL2());
+    const l2 = await fleet.startL2();
+    peers.set('l2', l2);
     for (const credential of [...Object.values(DNS_CREDENTIALS), PAGES_CREDENTIAL])
       await page.evaluate((given) => api.credentialCreate(given), credential);
     for (const credential of trialPanels)
@@ -111,6 +114,7 @@ async function startPeers(start: string[]): Promise<void> {
     await sshd.start(page);
     await trialAssistant.setUp(page);
     await installDnsSwitch(page);
+    await installSites(page, 901, peers.get('901') as FleetPeer, l2);
     storage = await startS3();
     await page.evaluate(
       (config) => api.credentialCreate({ name: '对象存储', type: 's3', config }),
@@ -126,12 +130,13 @@ async function startPeers(start: string[]): Promise<void> {
 async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log('正在准备模拟节点…');
   const start = ['scripts/start.mjs', `--user-data-dir=${profile}`];
-  const dns = trialDns();
+  const dns = await trialDns();
   peers.set('dns', dns);
-  const edgeOne = trialEdgeOne();
+  const edgeOne = await trialEdgeOne();
   peers.set('edgeone', edgeOne);
-  const pages = trialPages();
+  const pages = await trialPages();
   peers.set('pages', pages);
+  const issuance = await trialIssuance(dns.zone);
   await startPeers(start);
   for (const { id, remark } of NODES) console.log(`节点 ${id} ${remark}：${peers.get(String(id))!.address}`);
   console.log(`L2 主控：${peers.get('l2')!.address}`);
@@ -143,7 +148,7 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   const application = spawn(process.execPath, [...start, ...switches], {
     env: {
       ...process.env,
-      ...trialEnvironment(profile, [trialAssistant, trialVersions, dns, edgeOne, pages]),
+      ...trialEnvironment(profile, [trialAssistant, trialVersions, dns, ...issuance, edgeOne, pages]),
     },
     stdio: ['ignore', 'inherit', 'inherit'],
   });
@@ -154,7 +159,7 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
 }
 
 /** Runs a console with stand-ins on a throw-away profile until it is closed. `switches` reach the console. */
-export async function run(switches: string[]): Promise<void> {
+async function run(switches: string[]): Promise<void> {
   const profile = mkdtempSync(join(tmpdir(), 'kivoran-trial-'));
   process.on('exit', () => rmSync(profile, { recursive: true, force: true, maxRetries: 5 }));
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => interruption.abort());
@@ -168,3 +173,6 @@ export async function run(switches: string[]): Promise<void> {
   );
   process.exit(code);
 }
+
+// The script's loader closes once this file has loaded, and issuing a certificate imports a module.
+await run(process.argv.slice(2));

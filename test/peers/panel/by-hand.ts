@@ -1,6 +1,5 @@
 import { startPanel } from './panel';
 
-// Issuing a certificate imports a module, which the script's loader allows only while this file loads.
 const [secure, plain] = await Promise.all([
   startPanel({ https: true, entrance: '5c1ab07d3e' }),
   startPanel(),
