@@ -1,6 +1,7 @@
 import { Agent as HttpAgent, type AgentOptions, type ClientRequest } from 'node:http';
 import { Agent as HttpsAgent } from 'node:https';
 import type { Socket } from 'node:net';
+import { limitHandshake } from '../core/handshake';
 import { failOnUpgrade } from '../core/upgrade';
 
 /** For a request that a page waits for. */
@@ -21,9 +22,9 @@ export function agentsWithIdleLimit(milliseconds: number, options: AgentOptions 
     const connect = hooks.createConnection.bind(agent);
     hooks.createConnection = (...how) => {
       const socket = connect(...how);
-      socket.setTimeout(milliseconds, () =>
-        socket.destroy(new Error(`对方 ${milliseconds / 1000} 秒没有响应`)),
-      );
+      const giveUp = () => socket.destroy(new Error(`对方 ${milliseconds / 1000} 秒没有响应`));
+      socket.setTimeout(milliseconds, giveUp);
+      limitHandshake(socket, milliseconds, giveUp);
       // A client would lift the limit as soon as an answer begins.
       socket.setTimeout = () => socket;
       return socket;

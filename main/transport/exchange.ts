@@ -3,6 +3,7 @@ import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { Agent, request as openRequest } from 'node:https';
 import { pipeline, Readable } from 'node:stream';
 import type { ClientCertBundle } from '../certificate/authority';
+import { limitHandshake } from '../core/handshake';
 import { failOnUpgrade } from '../core/upgrade';
 
 /** Who is asked, and as whom. */
@@ -67,9 +68,13 @@ export function exchange(
     const abort = () => stop(signal!.reason as Error);
     signal?.addEventListener('abort', abort);
     request.on('close', () => signal?.removeEventListener('abort', abort));
-    request.on('timeout', () => stop(new IdleTooLong()));
-    // A connection used before may still have the limit after which its server wanted it gone.
-    request.on('socket', (socket) => socket.setTimeout(idleLimit));
+    const giveUp = () => stop(new IdleTooLong());
+    request.on('timeout', giveUp);
+    request.on('socket', (socket) => {
+      // A connection used before may still have the limit after which its server wanted it gone.
+      socket.setTimeout(idleLimit);
+      if (idleLimit && !request.reusedSocket) limitHandshake(socket, idleLimit, giveUp);
+    });
     request.on('response', (head) => {
       reply = head;
       // A server that replies before it has read everything wants no more.

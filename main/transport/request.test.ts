@@ -1,4 +1,6 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startFleet } from '../../test/peers/fleet/in-process';
 import { startPeer, type FleetPeer } from '../../test/peers/fleet/peer';
@@ -74,6 +76,23 @@ test('fails when the connection is cut in the middle, or stays idle too long', a
   await expect(forwardRequest(1, { path: '/tasks', timeout: 50 })).rejects.toThrow('请求节点 1 超时');
   node.faults.clear();
   await expect(forwardRequest(2, {})).rejects.toThrow('节点 2 不存在或无地址');
+});
+
+test('gives up at its limit on a frozen node, which accepts the connection and never speaks', async () => {
+  const frozen = createServer((socket) => onTestFinished(() => void socket.destroy())).listen(0, '127.0.0.1');
+  await once(frozen, 'listening');
+  const address = `127.0.0.1:${(frozen.address() as AddressInfo).port}`;
+  database.insert('nodes', { id: 40, type: '1', address });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => {
+    vi.useRealTimers();
+    frozen.close();
+  });
+
+  const request = forwardRequest(40, { path: '/tasks', timeout: 180_000 });
+  await once(frozen, 'connection');
+  vi.advanceTimersByTime(180_000);
+  await expect(request).rejects.toThrow('请求节点 40 超时');
 });
 
 test('gives a slow answer its time on a connection that was about to be closed', async () => {
