@@ -77,7 +77,7 @@ export type EventName = Named<EventChannel>;
 /** The function type behind a channel: what a request or message takes and returns, or what a listener is given. */
 export type SignatureOf<C extends ChannelName> = NonNullable<Channels[C]['signature']>;
 
-export const channelNames = Object.keys(channels) as ChannelName[];
+const channelNames = Object.keys(channels) as ChannelName[];
 export const requestNames = channelNames.filter(
   (name): name is RequestName => channels[name].kind === 'request',
 );

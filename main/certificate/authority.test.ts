@@ -4,6 +4,7 @@ import { mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, writeFileSync } 
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { dataPath } from '../core/files';
+import { getCertExpiry } from './expiry';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 vi.mock('./key-pair', () => import('../../test/short-key-pairs'));
@@ -138,7 +139,7 @@ test('takes over the authority of earlier versions, and makes no other while it 
 });
 
 test('a client certificate that expired during a long sleep is renewed before it is used', async () => {
-  const { ensureCA, getClientCert, getCertExpiry } = await start();
+  const { ensureCA, getClientCert } = await start();
   const { ca } = await ensureCA();
   passHours(30);
   const { cert, caCert } = await getClientCert();

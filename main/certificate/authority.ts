@@ -12,9 +12,7 @@ import { CLIENT_CERT_RENEW_THRESHOLD_HOURS, getCertExpiry, HOUR } from './expiry
 import { issueCertificate, type KeyAndCertificate } from './issue';
 import { readLegacyAuthority, removeLegacyFiles } from './legacy';
 
-export { CLIENT_CERT_RENEW_THRESHOLD_HOURS, getCertExpiry, type CertExpiry } from './expiry';
-
-export const CLIENT_CERT_HOURS = 24;
+const CLIENT_CERT_HOURS = 24;
 const CA_YEARS = 20;
 const SERVER_YEARS = 5;
 const CHECK_INTERVAL = 10 * 60_000;

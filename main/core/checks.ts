@@ -8,6 +8,9 @@ export function positiveInt(value: unknown, invalid: string, missing = invalid):
   return number;
 }
 
+export const isPort = (value: unknown): value is number =>
+  typeof value === 'number' && Number.isInteger(value) && value >= 1 && value <= 65535;
+
 export interface TextRule {
   /** The message for no text or only blanks; without it the text may be empty. */
   missing?: string;

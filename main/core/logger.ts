@@ -2,6 +2,7 @@ import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'no
 import { join } from 'node:path';
 import type { LogEntry } from '@bridge/logger';
 import { dataPath } from './files';
+import { parseJson } from './json';
 
 /** Null while logging is off: writes are dropped and reads give nothing. */
 let logDir: string | null = null;
@@ -9,7 +10,7 @@ let sequence = 0;
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-export const formatLocalDate = (time: Date) =>
+const formatLocalDate = (time: Date) =>
   `${String(time.getFullYear()).padStart(4, '0')}-${twoDigits(time.getMonth() + 1)}-${twoDigits(time.getDate())}`;
 
 const getLogFilePath = (day = formatLocalDate(new Date())) => join(logDir!, `${day}.jsonl`);
@@ -22,13 +23,9 @@ function localDay(offset: number): string {
   return formatLocalDate(day);
 }
 
-export function parseLogLine(line: string): LogEntry | null {
-  try {
-    const entry = JSON.parse(line.trim()) as LogEntry | null;
-    return entry?.id != null && entry.type && entry.title && entry.timestamp ? entry : null;
-  } catch {
-    return null;
-  }
+function parseLogLine(line: string): LogEntry | null {
+  const entry = parseJson(line.trim()) as LogEntry | null;
+  return entry?.id != null && entry.type && entry.title && entry.timestamp ? entry : null;
 }
 
 function write(type: string, title: string, content = ''): string | undefined {

@@ -1,19 +1,20 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { database, type Row } from './database';
 import { dataPath } from './files';
+import { parseJson } from './json';
 import { logger } from './logger';
 
 const marker = () => dataPath('.migrated');
 
 export const isMigrated = () => existsSync(marker());
 
-export function markMigrated(): void {
+function markMigrated(): void {
   mkdirSync(dataPath(), { recursive: true });
   writeFileSync(marker(), '');
 }
 
 /** The node list of earlier versions, or null when there is none. A list that cannot be read now is not given up. */
-export function readOldNodes(): unknown[] | null {
+function readOldNodes(): unknown[] | null {
   let text: string;
   try {
     text = readFileSync(dataPath('node', 'nodes.json'), 'utf8');
@@ -21,17 +22,13 @@ export function readOldNodes(): unknown[] | null {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
     throw error;
   }
-  try {
-    const nodes: unknown = JSON.parse(text);
-    return Array.isArray(nodes) && nodes.length ? nodes : null;
-  } catch {
-    return null;
-  }
+  const nodes = parseJson(text);
+  return Array.isArray(nodes) && nodes.length ? nodes : null;
 }
 
 const textOr = (value: unknown) => (typeof value === 'string' ? value : '');
 
-export const convertNodes = (nodes: unknown[]): Row[] =>
+const convertNodes = (nodes: unknown[]): Row[] =>
   (nodes as Record<string, unknown>[]).map(({ id, remark, type, address, updatedAt }) => ({
     id: typeof id === 'number' ? id : 0,
     remark: textOr(remark),

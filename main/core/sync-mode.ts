@@ -27,7 +27,7 @@ export function setMode(mode: SyncMode): void {
 export const isReplicaMode = () => getMode() === MODE_REPLICA;
 export const isPrimaryMode = () => getMode() === MODE_PRIMARY;
 
-export function rejectReplica(): void {
+function rejectReplica(): void {
   if (isReplicaMode()) throw new Error('副本端模式下不支持此操作，请在主端执行');
 }
 

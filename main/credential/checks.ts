@@ -34,7 +34,7 @@ export const configText = (value: unknown) =>
   checkLength(typeof value === 'string' ? value : JSON.stringify(value ?? {}));
 
 /** The same for a change, which must not put anything in place of settings that work. */
-export function changedConfigText(value: unknown): string {
+function changedConfigText(value: unknown): string {
   const text = configText(value);
   if (typeof value !== 'string') {
     if (!isObject(value)) throw new Error('config 类型不合法');

@@ -1,15 +1,12 @@
 import { L2_PROVIDERS } from '@bridge/credential';
 import { l2Request, parseJsonBody } from '../l2/channel';
 import { getL2Config } from '../l2/settings';
-import { detail } from './store';
+import { openCredential } from './open';
 
 /** Gives a DNS provider's key to the L2 master, which then answers certificate challenges by itself. */
 export async function pushToL2(id: number): Promise<string> {
   if (!getL2Config()) throw new Error('未配置 L2 主控，请先在设置中配置');
-  const credential = detail(id);
-  if (!credential) throw new Error('凭证不存在');
-  if (!credential.enabled) throw new Error('凭证已禁用');
-  const { name, type, config } = credential;
+  const { name, type, config } = openCredential(id, null, { disabled: '凭证已禁用' });
   const provider = L2_PROVIDERS[type];
   if (!provider)
     throw new Error(`该凭证类型「${type}」不支持推送，仅支持 ${Object.keys(L2_PROVIDERS).join(' / ')}`);
@@ -17,10 +14,10 @@ export async function pushToL2(id: number): Promise<string> {
   const reply = await l2Request({
     method: 'POST',
     path: '/credential/save',
-    body: { id, name, provider, config: JSON.parse(config) },
+    body: { id, name, provider, config },
   });
-  const answer = parseJsonBody<{ success?: unknown; message?: unknown }>(reply);
-  if (reply.status !== 200 || answer?.success === false)
-    throw new Error(String(answer?.message || `L2 返回错误 (HTTP ${reply.status})`));
+  const { success, message } = parseJsonBody(reply);
+  if (reply.status !== 200 || success === false)
+    throw new Error(String(message || `L2 返回错误 (HTTP ${reply.status})`));
   return provider;
 }

@@ -3,8 +3,9 @@ import { request } from '../../test/request';
 import { database } from '../core/database';
 import { clearCache } from '../secrets/master-key';
 import { enableEncryption } from '../safe/switch';
+import { validateCredentialId } from './checks';
 import { registerCredentialIpc } from './requests';
-import { detail, validateCredentialId } from './store';
+import { detail } from './store';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 vi.mock('../secrets/machine', () => ({ getMachineUUID: () => 'machine' }));

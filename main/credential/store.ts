@@ -4,8 +4,6 @@ import { database } from '../core/database';
 import { dec, enc } from '../secrets/secrets';
 import type { CredentialChange } from './checks';
 
-export { validateCredentialId } from './checks';
-
 export interface CredentialRecord extends CredentialSummary {
   /** The settings as JSON text, readable. */
   config: string;

@@ -1,14 +1,14 @@
+import { isObject, textField } from '../core/checks';
+
 const MAX_FILENAME_LENGTH = 255;
 
 export function checkOptions(value: unknown): Record<string, unknown> {
-  if (typeof value !== 'object' || value === null) throw new Error('参数必须为对象');
-  return value as Record<string, unknown>;
+  if (!isObject(value)) throw new Error('参数必须为对象');
+  return value;
 }
 
-export function filledText(value: unknown, name: string): string {
-  if (typeof value !== 'string' || !value.trim()) throw new Error(`${name} 必须为非空字符串`);
-  return value.trim();
-}
+export const filledText = (value: unknown, name: string) =>
+  textField(value, { missing: `${name} 必须为非空字符串` });
 
 export function absolutePath(value: unknown, name: string): string {
   if (typeof value !== 'string' || !value.startsWith('/'))

@@ -35,7 +35,7 @@ async function listFolder(nodeId: number, dirPath: string): Promise<FileEntry[]>
 }
 
 /** Every file under a folder of a node, in the agent's order. */
-export async function scanNodeDir(nodeId: number, root: string, signal: AbortSignal): Promise<NodeFile[]> {
+async function scanNodeDir(nodeId: number, root: string, signal: AbortSignal): Promise<NodeFile[]> {
   const files: NodeFile[] = [];
   let entryCount = 0;
 

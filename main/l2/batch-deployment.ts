@@ -30,7 +30,7 @@ export function normalizeNodeIds(value: unknown): number[] {
 
 /** The reply's value when the peer did what was asked; else fails with its message. */
 function succeeded(result: HttpForwardResult, failed: string): Reply {
-  const reply = membersOf(parseJsonBody(result)) as Reply;
+  const reply = parseJsonBody(result) as Reply;
   if (result.status === 200 && reply.success === true) return reply;
   throw new Error(reply.message || `${failed} HTTP ${result.status}`);
 }
@@ -42,12 +42,12 @@ async function readLink(nodeId: number): Promise<Reply> {
   } catch (error) {
     throw new Error(`探活失败: ${messageOf(error)}`, { cause: error });
   }
-  const reply = membersOf(parseJsonBody(result)) as Reply;
+  const reply = parseJsonBody(result) as Reply;
   if (result.status !== 200 || reply.success !== true) throw new Error(`节点应答异常 HTTP ${result.status}`);
   return reply;
 }
 
-/** Has a node report to the L2 master with a new key; answers whether it did already. */
+/** Has a node report to the L2 master with a new key; returns whether it did already. */
 async function deployTo(nodeId: number, { host, agentPort }: L2Config): Promise<'更新' | '新增'> {
   const { data } = await readLink(nodeId);
   const node_id = String(nodeId);
@@ -93,7 +93,7 @@ async function deploy(
   if (done < total) addLog(`未处理 ${total - done} 个（用户取消）`);
 }
 
-/** Tells nodes, one after the other, to report to the L2 master; answers the task's id. */
+/** Tells nodes, one after the other, to report to the L2 master; returns the task's id. */
 export function batchDeployConfig(value: unknown): string {
   const nodeIds = normalizeNodeIds(membersOf(value).nodeIds);
   const config = getL2Config();
@@ -108,5 +108,6 @@ export function batchDeployConfig(value: unknown): string {
     data: { nodeIds, total: nodeIds.length },
     job: (_taskId, signal, onProgress, addLog) => deploy(nodeIds, config, signal!, onProgress, addLog),
     logTitle: 'L2批量下发',
+    logPrefix: '任务异常: ',
   });
 }

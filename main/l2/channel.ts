@@ -1,5 +1,7 @@
 import type { HttpForwardOptions } from '@bridge/transport';
 import { getClientCert } from '../certificate/authority';
+import { membersOf } from '../core/checks';
+import { parseJson } from '../core/json';
 import { forward, type HttpForwardResult } from '../transport/forward';
 import type { Peer } from '../transport/exchange';
 import { getL2Config } from './settings';
@@ -21,11 +23,5 @@ export async function l2Request(options: HttpForwardOptions = {}): Promise<HttpF
   });
 }
 
-/** The reply's value: null for an empty body, and for one that is no JSON. */
-export function parseJsonBody<Body = unknown>({ body }: HttpForwardResult): Body | null {
-  try {
-    return JSON.parse(body || 'null') as Body;
-  } catch {
-    return null;
-  }
-}
+/** The members of a JSON reply; any other reply has none. */
+export const parseJsonBody = ({ body }: HttpForwardResult) => membersOf(parseJson(body));

@@ -29,7 +29,7 @@ function checkReply(status: number, text: string): void {
   if (!reply.success) throw new Error(reply.message || 'L2 返回失败');
 }
 
-/** Replaces the content of an edge site by a zip file of this computer; answers the task's id. */
+/** Replaces the content of an edge site by a zip file of this computer; returns the task's id. */
 export async function uploadContent(content: unknown): Promise<string> {
   const { siteId, filePath } = membersOf(content);
   if (!siteId) throw new Error('缺少参数 siteId');
@@ -71,5 +71,6 @@ export async function uploadContent(content: unknown): Promise<string> {
     data: { siteId, filePath: localPath, size },
     job: upload,
     logTitle: 'L2上传',
+    logPrefix: '任务异常: ',
   });
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { L2Config } from '@bridge/l2';
-import { objectWith } from '../core/checks';
+import { isPort, objectWith, textField } from '../core/checks';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -25,9 +25,11 @@ export function getL2Config(): L2Config | null {
 }
 
 function checkHost(value: unknown): string {
-  const host = typeof value === 'string' ? value.trim() : '';
-  if (!host) throw new Error('host 不能为空');
-  if (host.length > LONGEST_HOST) throw new Error(`host 长度超限（最大 ${LONGEST_HOST}）`);
+  const host = textField(value, {
+    missing: 'host 不能为空',
+    max: LONGEST_HOST,
+    tooLong: `host 长度超限（最大 ${LONGEST_HOST}）`,
+  });
   // eslint-disable-next-line no-control-regex -- they are what is refused
   if (/[\x00-\x1f\x7f]/.test(host)) throw new Error('host 不能包含控制字符');
   if (/[:/@?#"%\s]/.test(host)) throw new Error('host 不能包含 : / @ ? # " % 或空格');
@@ -36,7 +38,7 @@ function checkHost(value: unknown): string {
 
 function checkPort(value: unknown, name: string): number {
   const port = Number(value);
-  if (!Number.isInteger(port) || port < 1 || port > 65535) throw new Error(`${name} 必须是 1-65535 的整数`);
+  if (!isPort(port)) throw new Error(`${name} 必须是 1-65535 的整数`);
   return port;
 }
 

@@ -1,5 +1,5 @@
 import type { NodeType } from '@bridge/node';
-import { positiveInt, textField } from '../core/checks';
+import { isPort, positiveInt, textField } from '../core/checks';
 
 export const NODE_TYPES: readonly NodeType[] = ['1', '2', '3', '4'];
 
@@ -22,8 +22,7 @@ export function validateAddress(value: unknown): string {
   if (/[<>"'&@/\\\s]/.test(address)) throw new Error('address 不能包含特殊字符或空格');
   if (!/^([A-Za-z0-9.-]+|\[[0-9A-Fa-f:]+\]):\d{1,5}$/.test(address))
     throw new Error('address 必须是 host:port 格式');
-  const port = Number(address.slice(address.lastIndexOf(':') + 1));
-  if (port < 1 || port > 65535) throw new Error('端口必须是 1-65535');
+  if (!isPort(Number(address.slice(address.lastIndexOf(':') + 1)))) throw new Error('端口必须是 1-65535');
   return address;
 }
 

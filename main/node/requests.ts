@@ -1,4 +1,5 @@
-import { ensureCA, getCertExpiry, getNodeCert, regenerateCA } from '../certificate/authority';
+import { ensureCA, getNodeCert, regenerateCA } from '../certificate/authority';
+import { getCertExpiry } from '../certificate/expiry';
 import { handle, logged } from '../core/ipc';
 import { logger } from '../core/logger';
 import { notOnReplica } from '../core/sync-mode';

@@ -58,7 +58,7 @@ export function remove(id: number): { success: true } {
   return { success: true };
 }
 
-/** Answers how many there were. */
+/** Returns how many there were. */
 export function removeByNode(nodeId: number): number {
   const { length } = list({ nodeId });
   if (length) database.run('DELETE FROM service_credentials WHERE nodeId = ?', [nodeId]);

@@ -10,7 +10,7 @@ function textReader(take: AddLog) {
   return { read: (piece: Buffer) => pass(decoder.write(piece)), end: () => pass(decoder.end()) };
 }
 
-/** Follows a running command to its end; answers how it ended. */
+/** Follows a running command to its end; returns how it ended. */
 function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog): Promise<string> {
   const output = textReader(addLog);
   const errors = textReader((text) => addLog(`[stderr] ${text}`));

@@ -1,4 +1,4 @@
-import { optionalText, requiredText, textField } from '../core/checks';
+import { isPort, optionalText, requiredText, textField } from '../core/checks';
 import { validateCredentialId } from '../credential/checks';
 import { openCredential, type CredentialTexts } from '../credential/open';
 import type { SshTarget } from './connect';
@@ -10,8 +10,7 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 
 function checkPort(value: unknown, invalid = '参数 port 必须是 1-65535 之间的正整数'): number {
   const port = value ?? 22;
-  if (typeof port !== 'number' || !Number.isInteger(port) || port < 1 || port > 65535)
-    throw new Error(invalid);
+  if (!isPort(port)) throw new Error(invalid);
   return port;
 }
 

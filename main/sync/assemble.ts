@@ -1,10 +1,8 @@
 import type { NodeRecord } from '@bridge/node';
 import type { SyncSettings } from '@bridge/sync';
 import { ensureCA } from '../certificate/authority';
-import { isObject } from '../core/checks';
-import { detail } from '../credential/store';
+import { openCredential } from '../credential/open';
 import { database } from '../core/database';
-import { parseJson } from '../core/json';
 import { getL2Config } from '../l2/settings';
 import { ensureSyncCert } from './certificate';
 import { buildPayload, isStorageType, type StorageCredential, type SyncPayload } from './payload';
@@ -12,13 +10,12 @@ import { getSettings } from './store';
 
 /** Read afresh each time, so that a changed credential reaches the replicas with the next upload. */
 export function snapshotCredential({ credentialId }: SyncSettings): StorageCredential {
-  const credential = detail(credentialId);
-  if (!credential) throw new Error('同步凭据不存在（可能已被删除），请到多端协同设置中重新选择');
-  if (!credential.enabled) throw new Error('同步凭据已被禁用，请到云资源凭证管理中启用');
-  const { type } = credential;
+  const { type, config } = openCredential(credentialId, null, {
+    missing: '同步凭据不存在（可能已被删除），请到多端协同设置中重新选择',
+    disabled: '同步凭据已被禁用，请到云资源凭证管理中启用',
+    invalidConfig: '同步凭据配置无效',
+  });
   if (!isStorageType(type)) throw new Error('同步凭据类型必须为 S3 或 WebDAV');
-  const config = parseJson(credential.config);
-  if (!isObject(config)) throw new Error('同步凭据配置无效');
   return { type, config };
 }
 

@@ -61,7 +61,7 @@ async function passwordUnwrap(box: unknown, password: string): Promise<Buffer> {
   );
 }
 
-export function assertPasswordStrength(password: string): void {
+function assertPasswordStrength(password: string): void {
   if (password.length < 8) throw new Error('口令长度至少 8 位');
   if (/^[0-9]+$/.test(password)) throw new Error('口令不能为纯数字');
 }
@@ -80,7 +80,7 @@ function checkTarget(value: unknown): SyncCloudTarget {
   return { type, config, path };
 }
 
-export function validateBundleStructure(value: unknown): SyncBundleContent {
+function validateBundleStructure(value: unknown): SyncBundleContent {
   if (!isObject(value)) throw new Error('协同文件内容缺失');
   const { v, exportedAt, keyId, rsaPrivateKey, payload, cloud } = value;
   if (v !== BUNDLE_VERSION) throw new Error(`不支持的协同文件版本 v=${v}，请升级主控程序`);

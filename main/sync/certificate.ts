@@ -8,7 +8,7 @@ import { clampValidityDays, getSyncCert, setSyncCert, type SyncCertRecord } from
 const oneAtATime = inTurn();
 
 /** A replica that cannot reach its storage for a while should still find itself with time left. */
-export const syncCertRenewThresholdHours = (validityDays: unknown) =>
+const syncCertRenewThresholdHours = (validityDays: unknown) =>
   Math.max(48, (clampValidityDays(validityDays) * 24) / 5);
 
 /** The identity with which replicas reach the nodes of this authority. */

@@ -71,7 +71,7 @@ export async function enablePrimary(
   return { settings, ...answer };
 }
 
-/** Answers why the storage object is still there; empty when it is gone or was to stay. */
+/** Returns why the storage object is still there; empty when it is gone or was to stay. */
 export async function disableSync({ removeRemote = false, purge = false }): Promise<string> {
   const published = removeRemote && isPrimaryMode() ? getSettings() : null;
   await changeInTurn(() => {

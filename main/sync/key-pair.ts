@@ -13,7 +13,7 @@ export interface RsaKeyPair {
 
 const sha256 = (data: string | Buffer) => createHash('sha256').update(data).digest('hex');
 
-export const computeKeyIdFromObject = (publicKey: KeyObject) =>
+const computeKeyIdFromObject = (publicKey: KeyObject) =>
   sha256(publicKey.export({ type: 'spki', format: 'der' })).slice(0, 32);
 
 export const computeKeyId = (publicPem: string) => computeKeyIdFromObject(createPublicKey(publicPem));

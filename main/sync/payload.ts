@@ -1,7 +1,7 @@
 import type { CredentialConfig } from '@bridge/credential';
 import type { L2Config } from '@bridge/l2';
 import type { NodeRecord } from '@bridge/node';
-import { isObject, membersOf } from '../core/checks';
+import { isObject, isPort, membersOf } from '../core/checks';
 import { NODE_TYPES } from '../node/checks';
 import { isPem } from '../certificate/replica-identity';
 import { fingerprintPem } from './key-pair';
@@ -29,7 +29,6 @@ export interface SyncPayload {
 export const isStorageType = (type: unknown): type is StorageCredential['type'] =>
   type === 's3' || type === 'webdav';
 
-const isPort = (value: unknown) => Number.isInteger(value) && Number(value) >= 1 && Number(value) <= 65535;
 const text = (value: unknown) => String(value ?? '');
 
 function checkNode(value: unknown, index: number): NodeRecord {
@@ -51,10 +50,10 @@ function checkNode(value: unknown, index: number): NodeRecord {
 
 function checkL2(value: unknown): SyncPayload['l2'] {
   if (!value) return null;
-  const { host, mtlsPort, agentPort } = membersOf(value) as Partial<L2Config>;
+  const { host, mtlsPort, agentPort } = membersOf(value);
   if (!host || typeof host !== 'string') throw new Error('载荷 l2.host 非法');
   if (!isPort(mtlsPort) || !isPort(agentPort)) throw new Error('载荷 l2 端口非法');
-  return { host, mtlsPort: mtlsPort!, agentPort: agentPort! };
+  return { host, mtlsPort, agentPort };
 }
 
 function checkCredential(value: unknown): StorageCredential | null {

@@ -6,9 +6,9 @@ import { explained } from './explained';
 import type { RsaKeyPair } from './key-pair';
 import { BAD_CLOUD_PATH, isCloudPath, type SyncCloudTarget } from './target';
 
-export const SYNC_CERT_DEFAULT_DAYS = 7;
-export const SYNC_CERT_MIN_DAYS = 1;
-export const SYNC_CERT_MAX_DAYS = 90;
+const SYNC_CERT_DEFAULT_DAYS = 7;
+const SYNC_CERT_MIN_DAYS = 1;
+const SYNC_CERT_MAX_DAYS = 90;
 
 export interface SyncKeypair extends RsaKeyPair {
   createdAt: string;

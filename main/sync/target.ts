@@ -62,7 +62,7 @@ interface StorageError {
 }
 
 /** Whether an error of either client means that the object is not there. */
-export function is404(error: unknown): boolean {
+function is404(error: unknown): boolean {
   const { name, status, $response, $metadata } = membersOf(error) as StorageError;
   if (name === 'NoSuchKey' || name === 'NotFound') return true;
   return ($metadata?.httpStatusCode ?? $response?.statusCode ?? status) === 404;

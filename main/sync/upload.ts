@@ -1,5 +1,6 @@
 import type { SyncBusy, SyncSettings, SyncUploaded } from '@bridge/sync';
 import { messageOf } from '../core/ipc';
+import { parseJson } from '../core/json';
 import { logger } from '../core/logger';
 import { assemblePayload, snapshotCredential } from './assemble';
 import { buildEnvelope, isEnvelopeShape, openEnvelope, type SyncEnvelope } from './envelope';
@@ -19,15 +20,6 @@ let timer: NodeJS.Timeout | undefined;
 let debounce: NodeJS.Timeout | undefined;
 let anotherQueued = false;
 
-function parseEnvelope(text: string): SyncEnvelope | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isEnvelopeShape(value) ? value : null;
-  } catch {
-    return null;
-  }
-}
-
 /** Whether a storage holds only the beginning of an upload that broke off. */
 function isBrokenOff(text: string, keyId: string): boolean {
   const beginning = `{"v":1,"keyId":"${keyId}"`;
@@ -39,8 +31,9 @@ async function readPublished(target: SyncCloudTarget, keyId = ''): Promise<SyncE
   const stored = await getRemote(target);
   if (!stored) return null;
   const text = Buffer.from(stored).toString();
-  const envelope = parseEnvelope(text);
-  if (envelope || isBrokenOff(text, keyId)) return envelope;
+  const envelope = parseJson(text);
+  if (isEnvelopeShape(envelope)) return envelope;
+  if (isBrokenOff(text, keyId)) return null;
   throw new Error('云端路径已被非同步信封的对象占用，请更换路径或使用强制上传');
 }
 

@@ -7,7 +7,7 @@ import { reasonOf } from '../core/reason';
 
 export type { HttpForwardResult };
 
-export const HTTP_TIMEOUT_MAX = 180_000;
+const HTTP_TIMEOUT_MAX = 180_000;
 
 /** A request to a node's agent with its whole reply, whatever its status. */
 export async function forwardRequest(

@@ -66,7 +66,7 @@ async function fetchPublished(): Promise<Published> {
 }
 
 /** Everybody who asks while a fetch is on its way gets that one's answer. */
-export async function fetchAllVersions(): Promise<Published> {
+async function fetchAllVersions(): Promise<Published> {
   if (versionCache.data && Date.now() - versionCache.fetchedAt < CACHE_TTL_MS) return versionCache.data;
   versionCache.promise ??= fetchPublished().finally(() => (versionCache.promise = null));
   return versionCache.promise;

@@ -29,7 +29,7 @@ function pageAddress(route: string): string {
   return page.href;
 }
 
-export function watchMaximize(window: BrowserWindow): void {
+function watchMaximize(window: BrowserWindow): void {
   window.on('maximize', () => tell(window.webContents, 'window:maximized', true));
   window.on('unmaximize', () => tell(window.webContents, 'window:maximized', false));
 }

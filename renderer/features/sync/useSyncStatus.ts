@@ -1,9 +1,8 @@
-import { computed, shallowRef } from 'vue';
+import { shallowRef } from 'vue';
 import type { SyncStatus } from '@bridge/sync';
 
 /** One copy for the whole window. */
 const status = shallowRef<SyncStatus | null>(null);
-const loaded = computed(() => status.value !== null);
 let started = false;
 
 function follow(): void {
@@ -19,5 +18,5 @@ function follow(): void {
 /** Whether this desktop is a primary or a replica, and how its sync is doing. */
 export function useSyncStatus() {
   if (!started) follow();
-  return { status, loaded };
+  return { status };
 }
