@@ -35,6 +35,8 @@ afterAll(async () => {
 test('a second desktop follows the first through a WebDAV folder', { timeout: 180_000 }, async () => {
   const { page } = primary;
   await page.evaluate(async (config) => {
+    // The first upload needs two key pairs of its own; on a busy machine it must not wait for the authority's too.
+    await api.nodeCaExpiry();
     await api.credentialCreate({ name: '中转', type: 'webdav', config });
     await api.nodeAdd({ id: 1, type: '1', address: '10.0.0.1:3008', remark: '北京' });
   }, storage.config);
