@@ -5,6 +5,8 @@ import { join } from 'node:path';
 import { freePort } from './port';
 import { startServer } from './server';
 
+export const APACHE = '/usr/sbin/apache2';
+
 const MODULES = [
   'mpm_event',
   'authn_core',
@@ -55,7 +57,7 @@ export async function startWebdav(username = 'operator', password = '密码 pass
   );
 
   const args = ['-D', 'FOREGROUND', '-f', join(folder, 'httpd.conf')];
-  const server = await startServer('apache2', args, port, join(folder, 'errors'));
+  const server = await startServer(APACHE, args, port, join(folder, 'errors'));
   return {
     config: { url: `http://127.0.0.1:${port}`, username, password },
     files,

@@ -15,8 +15,8 @@ import { trialEdgeOne } from '../edgeone/by-hand';
 import { trialPages } from '../edgeone-pages/by-hand';
 import { PAGES_CREDENTIAL } from '../edgeone-pages/service';
 import { trialPanels } from '../panel/by-hand';
-import { startS3 } from '../s3';
 import { trialSshd } from '../sshd-by-hand';
+import { trialStorage } from '../storage-by-hand';
 import { trialEnvironment } from '../trial-environment';
 import { trialVersions } from '../versions-by-hand';
 import type { Fault } from './faults';
@@ -58,8 +58,7 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
 
 const peers = new Map<string, Pick<FleetPeer, 'address' | 'faults' | 'stop'>>();
 const sshd = trialSshd();
-/** For the node's backups and the storage page; it takes no faults. */
-let storage: Awaited<ReturnType<typeof startS3>> | undefined;
+const storage = trialStorage();
 const interruption = new AbortController();
 
 /** The profile can go only after its console, which would write it anew. */
@@ -115,11 +114,7 @@ async function startPeers(start: string[]): Promise<void> {
     await trialAssistant.setUp(page);
     await installDnsSwitch(page);
     await installSites(page, 901, peers.get('901') as FleetPeer, l2);
-    storage = await startS3();
-    await page.evaluate(
-      (config) => api.credentialCreate({ name: '对象存储', type: 's3', config }),
-      JSON.stringify(storage.config),
-    );
+    await storage.start(page);
   } finally {
     child.kill('SIGTERM');
     await exited;
@@ -169,7 +164,7 @@ async function run(switches: string[]): Promise<void> {
     return 1;
   });
   await Promise.all(
-    [...peers.values(), trialAssistant, trialVersions, sshd, storage].map((peer) => peer?.stop()),
+    [...peers.values(), trialAssistant, trialVersions, sshd, storage].map((peer) => peer.stop()),
   );
   process.exit(code);
 }
