@@ -1,7 +1,7 @@
 import type { AiChatMessage } from '@bridge/ai';
 import type { ContentPart, Exchange, RequestMessage } from './protocol';
 
-export function buildMessageContent({ content, image }: AiChatMessage): string | ContentPart[] {
+function buildMessageContent({ content, image }: AiChatMessage): string | ContentPart[] {
   if (!image) return content;
   if (!image.startsWith('data:image/')) throw new Error('不支持的图片格式，要求 data URL');
   const picture: ContentPart = { type: 'image_url', image_url: { url: image } };

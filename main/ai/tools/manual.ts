@@ -9,7 +9,7 @@ import {
 import type { ToolResult } from './execute';
 
 /** The directory as the model reads it: a numbered line for each text. */
-export function formatDirectory(directory: DocDirectoryEntry[]): string {
+function formatDirectory(directory: DocDirectoryEntry[]): string {
   const lines = directory.map(({ id, title, keywords, summary }, index) =>
     [
       `${index + 1}. [${id}] ${title}`,

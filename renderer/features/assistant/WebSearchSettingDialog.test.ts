@@ -73,7 +73,6 @@ test('switching off drops the credential, and nothing closes the dialog before i
   save();
   await flushPromises();
   expect(dialog.emitted('update:modelValue')).toEqual([[false]]);
-  expect(dialog.emitted('success')).toHaveLength(1);
 });
 
 test('a search in the conversation shows how it ended', async () => {

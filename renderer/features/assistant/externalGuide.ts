@@ -7,7 +7,7 @@ const documentIndex = settings.documentationUrl
   : '';
 
 /** Lets an assistant that knows nothing of the console answer from its documentation. */
-export const EXTERNAL_AI_GUIDE_PROMPT = [
+const EXTERNAL_AI_GUIDE_PROMPT = [
   `我正在使用 Kivoran面板（一款服务器运维管理面板），官方托管的功能文档索引在：${documentIndex}`,
   '请先阅读该索引，再查找并阅读与我的问题相符的文档，依据文档回答；文档与你已有的知识不一致时，以文档为准。',
   '',

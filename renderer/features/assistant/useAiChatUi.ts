@@ -14,7 +14,7 @@ const noCredential = computed(() => credentialsLoaded.value && !credentialOption
 /** What panel and page do alike around the conversation; `messageListRef` is the list that scrolls. */
 export function useAiChatUi(messageListRef?: Readonly<Ref<HTMLElement | null>>) {
   const chat = useAiChat();
-  const { streaming, credentialId, inputText, pendingImage, pendingContext, messages } = chat;
+  const { streaming, credentialId, inputText, pendingImage, pendingContext } = chat;
 
   async function fetchCredentials(): Promise<void> {
     try {
@@ -93,9 +93,7 @@ export function useAiChatUi(messageListRef?: Readonly<Ref<HTMLElement | null>>) 
     inputText,
     pendingImage,
     pendingContext,
-    messages,
     credentialOptions,
-    credentialsLoaded,
     noCredential,
     canSend,
     fetchCredentials,
