@@ -257,6 +257,8 @@ test('a failing certificate loads only when the application accepts it', async (
   await sample.run((_electron, trusted) => {
     Reflect.get(globalThis, 'seen').trusted = trusted;
   }, fingerprint);
+  await sample.run(({ webContents }, view) => webContents.fromId(view)!.reload(), refused);
+  await expect.poll(async () => (await stateOf(refused))[0]).toBe('第一页');
   const accepted = await openView(secureSite);
   await expect.poll(async () => (await stateOf(accepted))[0]).toBe('第一页');
 });

@@ -35,6 +35,10 @@ export async function createNavigation(contents: WebContents, { devtools, target
   let requested = '';
   /** Why the last document did not come. */
   let failure = 'ERR_FAILED';
+  /** The address of the last `load`. */
+  let askedFor: string | undefined;
+  /** Other than the empty one that every page begins with. */
+  let hasDocument = false;
   let told: Promise<void> = Promise.resolve();
 
   async function refreshHistory() {
@@ -66,6 +70,7 @@ export async function createNavigation(contents: WebContents, { devtools, target
 
   devtools.on('Page.frameNavigated', ({ frame }) => {
     if (frame.parentId) return;
+    if (frame.url !== 'about:blank') hasDocument = true;
     if (frame.unreachableUrl) return fail(frame.unreachableUrl, failure);
     contents.state.url = frame.url + (frame.urlFragment ?? '');
     contents.state.title = '';
@@ -148,6 +153,7 @@ export async function createNavigation(contents: WebContents, { devtools, target
 
   return {
     async load(url: string) {
+      askedFor = url;
       ownAddress = withoutFragment(url);
       const loaded = new Promise((resolve) => contents.once('did-stop-loading', resolve));
       const { errorText, loaderId } = await devtools.send('Page.navigate', { url });
@@ -164,8 +170,11 @@ export async function createNavigation(contents: WebContents, { devtools, target
       await devtools.send('Page.navigateToHistoryEntry', { entryId: entry.id });
     },
     async reload(ignoreCache: boolean) {
-      ownAddress = withoutFragment(contents.state.url);
-      await devtools.send('Page.reload', { ignoreCache });
+      // While the first document is under way, or after its certificate was refused, Chromium would reload the empty page.
+      const missing = hasDocument ? undefined : askedFor;
+      ownAddress = withoutFragment(missing ?? contents.state.url);
+      if (missing) await devtools.send('Page.navigate', { url: missing });
+      else await devtools.send('Page.reload', { ignoreCache });
     },
   };
 }
