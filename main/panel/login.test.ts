@@ -1,9 +1,12 @@
+import { once } from 'node:events';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createServer, type AddressInfo } from 'node:net';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startPanel, type Panel, type PanelFault, type PanelStep } from '../../test/peers/panel/panel';
 import { freePort } from '../../test/peers/port';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { trustSystemRoots } from '../core/trusted-roots';
+import type { PanelConfig } from './config';
 import { createCookieJar } from './cookie-jar';
 import { knownCertificatesPath } from './known-certificates';
 import { login1panel } from './login';
@@ -85,19 +88,31 @@ test.each<[PanelStep, PanelFault, string]>([
   ['login', { status: 400 }, '登录接口异常（HTTP 400），请检查地址/端口/HTTPS 开关'],
   ['login', { body: '页'.repeat(200) }, `登录失败: ${'页'.repeat(120)}`],
   ['login', { body: { code: 200 }, cookies: ['psession=a'] }, '登录成功但未下发会话 cookie'],
-  ['login', 'cut', 'aborted'],
+  ['login', 'cut', '连接中断（aborted）'],
   ['mfalogin', { status: 500, body: { code: 500 } }, 'MFA 验证失败: {"code":500}'],
 ])('a panel whose %s answers %j fails the login', async (step, fault, message) => {
   plain.faults.set(step, fault);
   await expect(login1panel(plain.config)).rejects.toMatchObject({ message });
 });
 
-test('gives up on a silent panel and on a closed port', async () => {
+test('gives up on a silent panel', async () => {
   secure.faults.set('setting', 'silent');
   await expect(
     request(secure.config, createCookieJar(), '/api/v2/core/auth/setting', { timeout: 600 }),
   ).rejects.toThrow('请求超时（1s），请检查地址与端口');
-  await expect(login1panel({ ...secure.config, port: await freePort() })).rejects.toThrow('ECONNREFUSED');
+});
+
+test('says in Chinese what is wrong with a port or a protocol', async () => {
+  const ssh = createServer((socket) => socket.resume().end('SSH-2.0-OpenSSH\r\n')).listen(0, '127.0.0.1');
+  onTestFinished(() => void ssh.close());
+  await once(ssh, 'listening');
+  const cases: [PanelConfig, RegExp][] = [
+    [{ ...secure.config, port: await freePort() }, /^连接被拒绝（.*ECONNREFUSED/],
+    [{ ...secure.config, port: plain.config.port }, /^对方不是 HTTPS 服务（/],
+    [{ ...plain.config, port: secure.config.port }, /^连接中断（/],
+    [{ ...plain.config, port: (ssh.address() as AddressInfo).port }, /^对方不是 HTTP 服务（/],
+  ];
+  for (const [config, message] of cases) await expect(login1panel(config)).rejects.toThrow(message);
 });
 
 describe('certificates', () => {

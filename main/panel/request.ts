@@ -4,6 +4,7 @@ import { text as readText } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
 import { membersOf } from '../core/checks';
 import { parseJson } from '../core/json';
+import { translated } from '../core/reason';
 import { requestOutside } from '../transport/outside';
 import { originOf, type PanelConfig } from './config';
 import type { CookieJar } from './cookie-jar';
@@ -59,10 +60,10 @@ function headersOf(config: PanelConfig, jar: CookieJar, payload?: string): Outgo
   };
 }
 
-function withCertificateAdvice(error: Error): Error {
+function requestFailure(error: Error): unknown {
   const { code, reason } = membersOf(error);
   const failed = [code, membersOf(reason).code].find((given) => TLS_CERT_ERROR_CODES.includes(given));
-  if (!failed) return error;
+  if (!failed) return translated(error);
   return new Error(
     `证书校验失败（${failed}）：面板证书无法验证。若是自签证书（或已过期/域名不匹配），请将协议改选为「自签证书」`,
     { cause: error },
@@ -106,8 +107,9 @@ export function request(
   }
 
   return new Promise((resolve, reject) => {
-    outgoing.on('response', (response) => read(response).then(resolve, reject));
-    outgoing.on('error', (error) => reject(withCertificateAdvice(error)));
+    const fail = (error: Error) => reject(requestFailure(error));
+    outgoing.on('response', (response) => read(response).then(resolve, fail));
+    outgoing.on('error', fail);
     outgoing.on('timeout', () =>
       outgoing.destroy(new Error(`请求超时（${Math.round(timeout / 1000)}s），请检查地址与端口`)),
     );
