@@ -93,11 +93,12 @@ const openShell = (client: Client, size: TermSize) =>
 
 /**
  * The client lets a paused channel fill up with 2 MB, on top of the 2 MB that it has already allowed the server to send,
- * and has no option for it. All of that is drawn before the answer to Ctrl-C.
+ * and has no option for it. All of that is drawn before the answer to Ctrl-C. The field is private to Node's streams:
+ * without it the shell works the same, and only answers later in a flood.
  */
 function holdBackLess(channel: ClientChannel): void {
-  (channel as unknown as { _readableState: { highWaterMark: number } })._readableState.highWaterMark =
-    64 * 1024;
+  const state = (channel as { _readableState?: object })._readableState;
+  if (state) Reflect.set(state, 'highWaterMark', 64 * 1024);
 }
 
 function relayOutput(session: SshTermSession, channel: ClientChannel): void {
