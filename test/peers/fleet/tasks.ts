@@ -17,6 +17,8 @@ export interface PeerTask {
 export interface TaskPlan {
   name?: string;
   data?: Record<string, unknown>;
+  /** By default it is. */
+  cancellable?: boolean;
   /** How long it takes. */
   milliseconds?: number;
   /** Ends the task as failed, with this message. */
@@ -58,7 +60,7 @@ export function keepTasks() {
         name: plan.name ?? type,
         type,
         status: 'running',
-        cancellable: true,
+        cancellable: plan.cancellable ?? true,
         progress: 0,
         message: '任务开始执行',
         data: plan.data ?? {},

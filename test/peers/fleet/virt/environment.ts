@@ -41,7 +41,11 @@ export const virtEnvironment: Family = ({ answer, tasks, virt, root }) => {
   answer('POST /virt/env/init', () => {
     if (virt.isReady) throw new Refusal('Incus 已初始化', 409);
     if (install()?.state === 'running') throw new Refusal('初始化正在进行中', 409);
-    installId = tasks.start('virt-init', { milliseconds: 3 * virt.taskMilliseconds, done: becomeReady });
+    installId = tasks.start('virt-init', {
+      cancellable: false,
+      milliseconds: 3 * virt.taskMilliseconds,
+      done: becomeReady,
+    });
     return good({ taskId: installId });
   });
 };
