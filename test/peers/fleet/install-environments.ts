@@ -104,7 +104,7 @@ export function installEnvironments(node: FleetPeer): void {
       ...settings,
       env: ['TZ=Asia/Shanghai'],
       ports: { [`${port}/tcp`]: [{ hostIp: '127.0.0.1', hostPort: String(18_001 + index) }] },
-      labels: { 'kvr.kind': kind },
+      labels: { 'managed-by': 'kvr', 'kvr.kind': kind },
     });
     const { write } = environmentOf(node, container);
     for (const [path, text] of Object.entries(files)) write(path, text);
