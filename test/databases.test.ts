@@ -1,9 +1,10 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
 import { openApp, type App } from './app';
 import { button } from './controls';
+import { says, startChatEndpoint } from './peers/chat-endpoint';
 import { fleetOf } from './peers/fleet/in-application';
 import { installDatabases } from './peers/fleet/install-databases';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -167,6 +168,32 @@ describe.each([
   });
 });
 
+test('each page hands its state to the assistant, without a password', async () => {
+  const endpoint = await startChatEndpoint();
+  onTestFinished(() => endpoint.stop());
+  await page.evaluate(
+    (config) => api.credentialCreate({ name: '模型', type: 'ai-openai', config }),
+    endpoint.config,
+  );
+  for (const [route, address] of [
+    ['mysql', 'mysql8:3306'],
+    ['postgres', 'pg18:5432'],
+    ['redis', 'redis:6379'],
+  ] as const) {
+    await visit(`/database/${route}`);
+    await app.shows(address);
+    await app.button('问 AI').click();
+    endpoint.answer(says(`已看过 ${route}`));
+    await page.getByPlaceholder('输入消息').fill('怎么连接？');
+    await app.button('发送').click();
+    await app.shows(`已看过 ${route}`);
+    expect(endpoint.calls.at(-1)!.body.messages.at(-1)!.content).toContain(`容器名连接：${address}`);
+    await app.button('关闭 AI 助手').click();
+  }
+  for (const password of [NEW_ROOT, 'Changed:123'])
+    expect(JSON.stringify(endpoint.calls.map(({ body }) => body))).not.toContain(password);
+});
+
 test('a root reset that fails after the page is gone leaves the working password stored', async () => {
   await visit('/database/mysql');
   await app.shows('mysql8:3306');
@@ -204,7 +231,7 @@ test('a failure is shown as one, and a late reply stays with its node', async ()
 });
 
 describe('Redis', () => {
-  const card = (name: string) => page.getByRole('region', { name });
+  const card = (name: string) => page.getByRole('group', { name, exact: true });
 
   test('a password is set, takes effect at the restart, and is removed', async () => {
     await visit('/database/redis');
