@@ -6,14 +6,13 @@ import { startResolvers } from './resolvers';
 
 const hasPebble = () => process.platform !== 'win32' && !spawnSync('pebble', ['-help']).error;
 
-/** A certificate authority and public resolvers over the trial's zone. They end with this process. */
+/** A certificate authority and public resolvers over the trial's zone. */
 export async function trialIssuance(zone: Zone) {
   const resolvers = await startResolvers(zone);
   // Without pebble nothing listens there, which keeps a trial away from the real authority.
-  if (!hasPebble())
-    return [resolvers, { caCert: '', settings: { acmeDirectoryUrl: 'https://127.0.0.1:1/dir' } }];
+  const noAuthority = { caCert: '', settings: { acmeDirectoryUrl: 'https://127.0.0.1:1/dir' }, stop() {} };
+  if (!hasPebble()) return [resolvers, noAuthority];
 
   const pebble = await startPebble((await startNameServer(zone)).address);
-  process.once('exit', pebble.stop);
   return [resolvers, pebble];
 }

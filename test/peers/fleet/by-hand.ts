@@ -59,6 +59,7 @@ const FAULTS: Record<string, (value: string) => Fault | undefined> = {
 const peers = new Map<string, Pick<FleetPeer, 'address' | 'faults' | 'stop'>>();
 const sshd = trialSshd();
 const storage = trialStorage();
+let issuance: Awaited<ReturnType<typeof trialIssuance>> = [];
 const interruption = new AbortController();
 
 /** The profile can go only after its console, which would write it anew. */
@@ -131,7 +132,7 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   peers.set('edgeone', edgeOne);
   const pages = await trialPages();
   peers.set('pages', pages);
-  const issuance = await trialIssuance(dns.zone);
+  issuance = await trialIssuance(dns.zone);
   await startPeers(start);
   for (const { id, remark } of NODES) console.log(`节点 ${id} ${remark}：${peers.get(String(id))!.address}`);
   console.log(`L2 主控：${peers.get('l2')!.address}`);
@@ -164,7 +165,7 @@ async function run(switches: string[]): Promise<void> {
     return 1;
   });
   await Promise.all(
-    [...peers.values(), trialAssistant, trialVersions, sshd, storage].map((peer) => peer.stop()),
+    [...peers.values(), ...issuance, trialAssistant, trialVersions, sshd, storage].map((peer) => peer.stop()),
   );
   process.exit(code);
 }
