@@ -1,7 +1,7 @@
 import type { Server, Socket } from 'node:net';
 import type { RelaylineMapping } from '@bridge/relayline';
-import { IdleTooLong } from '../transport/exchange';
 import { reasonOf } from '../core/reason';
+import { IdleTooLong } from '../transport/exchange';
 
 export const TITLE = 'Relayline';
 export const LOOPBACK = '127.0.0.1';

@@ -1,4 +1,4 @@
-import { createServer } from 'node:net';
+import { createServer, Server } from 'node:net';
 import { expect, test, vi } from 'vitest';
 import { withForwards } from '../../test/forwards';
 import { serve } from '../../test/peers/loopback';
@@ -39,6 +39,18 @@ test('a port carries one forward at a time, and is free again after its stop or 
   expect(world.log.at(0)).toBe('启动转发失败(proxy): 节点 9 不存在或无地址');
   expect(world.log.at(-1)).toBe(`停止转发失败: 本地端口 ${localPort} 未启用转发`);
   await start({ localPort });
+});
+
+test('a port that the system reserves is refused in Chinese', async () => {
+  const denied = Object.assign(new Error('listen EACCES: permission denied 127.0.0.1:80'), {
+    code: 'EACCES',
+  });
+  vi.spyOn(Server.prototype, 'listen').mockImplementationOnce(function (this: Server) {
+    setImmediate(() => this.emit('error', denied));
+    return this;
+  });
+  await expect(start({ localPort: 80 })).rejects.toThrow('启动转发服务失败: 没有使用该端口的权限');
+  expect(await listed()).toEqual([]);
 });
 
 test('of two tunnels started at once for a node, one fails and tells the agent nothing', async () => {

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import type { RelaylineMapping, RelaylineMode } from '@bridge/relayline';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
+import { reasonOf } from '../core/reason';
 import { resolveNodeAddress } from '../transport/address';
 import { configureAgentTunnel } from './agent-tunnel';
 import { LOOPBACK, TITLE, type Listener } from './forward';
@@ -27,7 +28,7 @@ async function listen(mapping: RelaylineMapping): Promise<Listener> {
     const isTaken = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
     const text = isTaken
       ? `本地端口 ${localPort} 被占用，请换一个端口`
-      : `${startFailed}: ${messageOf(error)}`;
+      : `${startFailed}: ${reasonOf(error)}`;
     throw new Error(text, { cause: error });
   }
   listener.server.on('error', (error) =>

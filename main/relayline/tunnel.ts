@@ -2,8 +2,8 @@ import { createServer, type Socket } from 'node:net';
 import type { RelaylineMapping } from '@bridge/relayline';
 import { getClientCert } from '../certificate/authority';
 import { logger } from '../core/logger';
-import { resolveNodeAddress } from '../transport/address';
 import { reasonOf } from '../core/reason';
+import { resolveNodeAddress } from '../transport/address';
 import { configureAgentTunnel, requestTunnel, type TextReply } from './agent-tunnel';
 import { cutOff, LOOPBACK, routeOf, TITLE, type Listener } from './forward';
 
