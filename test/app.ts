@@ -18,6 +18,8 @@ export interface OpenAppOptions {
   /** Addresses that differ from the defaults. */
   settings?: Record<string, string>;
   env?: NodeJS.ProcessEnv;
+  /** For tests that are not about certificates: a console with a node makes three keys, each of which takes seconds. */
+  shortKeys?: boolean;
   /** Does not wait for the first page. */
   frameOnly?: boolean;
 }
@@ -47,6 +49,7 @@ export async function openApp(options: OpenAppOptions = {}) {
     [
       '--import',
       './test/end-with-parent.mjs',
+      ...(options.shortKeys ? ['--import', './test/shorten-keys.mjs'] : []),
       '--import',
       './electron-on-chromium/register.mjs',
       'out/main/index.js',
