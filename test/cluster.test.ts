@@ -15,7 +15,11 @@ let master: FleetPeer;
 
 beforeAll(async () => {
   providers = await startDnsProviders();
-  app = await openApp({ settings: providers.settings, env: { NODE_EXTRA_CA_CERTS: providers.caFile } });
+  app = await openApp({
+    shortKeys: true,
+    settings: providers.settings,
+    env: { NODE_EXTRA_CA_CERTS: providers.caFile },
+  });
   page = app.page;
   fleet = fleetOf(page);
   master = await fleet.startL2();
@@ -154,6 +158,9 @@ test('records are added, changed and deleted; a refused switch or line goes back
   await app.button('新增').click();
   await app.button('添加').click();
   await app.shows('请输入探测端口');
+  await page.getByRole('spinbutton').fill('8.5');
+  await app.button('添加').click();
+  await app.shows('端口必须为 1-65535 的整数');
   await add('999.0.0.1');
   await app.shows('IP 地址无效: 999.0.0.1');
   await add(' 203.0.113.1 ');

@@ -42,6 +42,9 @@ export const BAD_GATEWAY = 502;
 
 export const isSuccess = (status: number) => status >= 200 && status < 300;
 
+/** For `refused`, where a refusal without a message is told by its status. */
+export const httpStatus = (status: number) => `HTTP ${status}`;
+
 /** The reply behind a failed call, for those who must know its status; none when no reply came. */
 export function replyBehind(failure: unknown): TransportResult | undefined {
   const cause = failure instanceof Error ? failure.cause : undefined;

@@ -1,4 +1,4 @@
-import { agent, l2, type AgentReply } from '@/lib/agent';
+import { agent, httpStatus, l2, type AgentReply } from '@/lib/agent';
 import { withPrefix } from '@/lib/feedback';
 
 /** Where a node reports to. */
@@ -11,7 +11,6 @@ export interface AgentL2Link {
   updated_at: string;
 }
 
-const httpStatus = (status: number) => `HTTP ${status}`;
 const isOk = (status: number) => status === 200;
 
 async function requestLink(nodeId: number): Promise<AgentL2Link | null> {

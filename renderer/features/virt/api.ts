@@ -1,4 +1,4 @@
-import { agent, replyBehind, type RequestOptions } from '@/lib/agent';
+import { agent, httpStatus, replyBehind, type RequestOptions } from '@/lib/agent';
 import type { HostAddressReport, VirtEnvironment, VirtInstanceSummary } from './types';
 
 export const TIMEOUT = 15_000;
@@ -22,7 +22,7 @@ export function isRefusal(failure: unknown): boolean {
 export async function readEnvironment(nodeId: string): Promise<VirtEnvironment> {
   const environment = await agent(nodeId).get<VirtEnvironment | null>('/virt/env', {
     timeout: TIMEOUT,
-    refused: (status) => `HTTP ${status}`,
+    refused: httpStatus,
   });
   return environment ?? {};
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addressProblem, isFallbackAddress, isHostLabel, portProblem } from './rules';
+import { addressProblem, isFallbackAddress, isHostLabel } from './rules';
 
 test.each([
   [
@@ -21,7 +21,6 @@ test.each([
     ['1.2.3', '1.2.3.4.5', '::1', ' '],
   ],
   ["a record's IPv6 address", (text: string) => !addressProblem('ipv6', text), ['2001:db8::1'], ['1.2.3.4']],
-  ['a port', (text: string) => !portProblem(text), ['1', '65535'], ['0', '65536', '8.5']],
 ])('%s', (_name, isValid, valid, invalid) => {
   expect([...valid, ...invalid].filter(isValid)).toEqual(valid);
 });

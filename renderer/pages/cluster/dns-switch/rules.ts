@@ -17,8 +17,3 @@ export function addressProblem(type: RecordTarget['ip_type'], address: string): 
   if (type === 'ipv6') return address.includes(':') ? undefined : '无效的 IPv6 地址';
   return /^\d{1,3}(\.\d{1,3}){3}$/.test(address.trim()) ? undefined : '无效的 IPv4 地址';
 }
-
-export function portProblem(text: string): string | undefined {
-  const port = Number(text);
-  return Number.isInteger(port) && port >= 1 && port <= 65_535 ? undefined : '端口必须为 1-65535 的整数';
-}

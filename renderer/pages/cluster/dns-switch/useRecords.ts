@@ -2,6 +2,7 @@ import { useTimeoutFn } from '@vueuse/core';
 import { reactive } from 'vue';
 import { useAction } from '@/composables/useAction';
 import { useRemote } from '@/composables/useRemote';
+import { useRowChange } from '@/composables/useRowChange';
 import { replyBehind } from '@/lib/agent';
 import { toast } from '@/lib/feedback';
 import { isLegacyAgentResponse } from '@/lib/useAgentCompat';
@@ -17,18 +18,9 @@ import { CYCLE_DELAY } from './rules';
 
 /** The probe records with the actions of their rows. */
 export function useRecords() {
-  // Reactive, so that a switch or a line can change its row without a reload.
-  const records = useRemote(async () => reactive(await listRecords()), {
-    clearOnFailure: true,
-    onFailure: toast.error,
-  });
+  const records = useRemote(listRecords, { clearOnFailure: true, onFailure: toast.error });
   const key = ({ id }: DnsSwitchRecord) => id;
-
-  /** By id: the list may have been reloaded while the request ran. */
-  function changeRow({ id }: DnsSwitchRecord, changes: Partial<DnsSwitchRecord>) {
-    const row = records.data.value?.find((listed) => listed.id === id);
-    if (row) Object.assign(row, changes);
-  }
+  const changeRow = useRowChange(records, key);
 
   async function toggle(record: DnsSwitchRecord, enabled: boolean) {
     await setRecordEnabled(record, enabled);

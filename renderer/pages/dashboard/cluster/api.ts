@@ -1,4 +1,4 @@
-import { l2, type AgentReply } from '@/lib/agent';
+import { httpStatus, l2, type AgentReply } from '@/lib/agent';
 import { path } from '@/lib/path';
 
 /** The L2 master decides how long a page is. */
@@ -52,11 +52,11 @@ export interface ServerPage<Row> {
   total: number;
 }
 
-const options = { refused: (status: number) => `HTTP ${status}` };
+const options = { refused: httpStatus };
 
 async function readRecord<Data>(place: string): Promise<Data> {
   const { data, message } = await l2().reply<AgentReply<Data>>('GET', place, options);
-  if (!data) throw new Error(message || options.refused(200));
+  if (!data) throw new Error(message || httpStatus(200));
   return data;
 }
 

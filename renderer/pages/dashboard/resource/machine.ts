@@ -1,7 +1,8 @@
 import { formatSize } from '@/lib/size';
 import type { MonitorReply } from './api';
 
-export const formatTraffic = (megabytes?: number) => formatSize(megabytes, { from: 'MB', decimals: 2 });
+export const formatMonthlyTraffic = (megabytes?: number) =>
+  formatSize(megabytes, { from: 'MB', decimals: 2 });
 
 export const formatMemory = (megabytes = 0) => `${(megabytes / 1024).toFixed(2)} GB`;
 
@@ -23,8 +24,8 @@ export type Machine = typeof UNKNOWN_MACHINE;
 export function machineOf({ device_info, monthly_traffic }: MonitorReply): Partial<Machine> {
   return {
     ...(monthly_traffic && {
-      upload: formatTraffic(monthly_traffic.upload),
-      download: formatTraffic(monthly_traffic.download),
+      upload: formatMonthlyTraffic(monthly_traffic.upload),
+      download: formatMonthlyTraffic(monthly_traffic.download),
     }),
     ...(device_info && {
       cpuModel: device_info.CPUModel || '未知型号',

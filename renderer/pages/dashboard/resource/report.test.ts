@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { formatMemory, formatStorage, formatTraffic, machineOf, UNKNOWN_MACHINE } from './machine';
+import { formatMemory, formatStorage, formatMonthlyTraffic, machineOf, UNKNOWN_MACHINE } from './machine';
 import { formatSummary } from './report';
 
 test('the assistant gets the figures as the agent sent them', () => {
@@ -49,7 +49,7 @@ CPU：EPYC, 8核
 
 test('sizes read in the unit that their kind has', () => {
   const cases = [
-    [formatTraffic, { 0: '0 MB', 512: '512.00 MB', 2048: '2.00 GB', 1_048_576: '1.00 TB' }],
+    [formatMonthlyTraffic, { 0: '0 MB', 512: '512.00 MB', 2048: '2.00 GB', 1_048_576: '1.00 TB' }],
     [formatStorage, { 0: '0 GB', 512: '512 MB', 1536: '1.5 GB', 2_097_152: '2048.0 GB' }],
     [formatMemory, { 0: '0.00 GB', 512: '0.50 GB' }],
   ] as const;

@@ -1,4 +1,4 @@
-import { l2, replyBehind } from '@/lib/agent';
+import { httpStatus, l2, replyBehind } from '@/lib/agent';
 import type { AlertPolicy, StoredPolicy } from './policy';
 
 /** The mail account through which the L2 master sends. */
@@ -39,6 +39,6 @@ export async function sendTestMail(): Promise<void> {
 
 /** Nothing when the L2 master has none yet. */
 export const readAlertPolicy = () =>
-  l2().get<StoredPolicy | undefined>('/alert/config', { refused: (status) => `HTTP ${status}` });
+  l2().get<StoredPolicy | undefined>('/alert/config', { refused: httpStatus });
 
 export const saveAlertPolicy = (policy: AlertPolicy) => l2().put('/alert/config', policy, SAVING);
