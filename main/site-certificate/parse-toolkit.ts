@@ -12,12 +12,19 @@ const attributeOf = (name: Name, type: string) =>
     .find((attribute) => attribute.type === type)
     ?.value.toString();
 
+function decode(base64: string): Certificate {
+  try {
+    return AsnConvert.parse(Buffer.from(base64, 'base64'), Certificate);
+  } catch (error) {
+    throw new Error('证书内容已损坏或不是 X.509 证书', { cause: error });
+  }
+}
+
 /** More lenient than the runtime's parser: it also reads a text whose line breaks were lost in pasting. */
 export function parseWithToolkit(pem: string): CertificateFields {
   const [, base64] = FIRST_CERTIFICATE.exec(pem) ?? [];
   if (!base64) throw new Error('证书内容不完整');
-  const { tbsCertificate } = AsnConvert.parse(Buffer.from(base64, 'base64'), Certificate);
-  const { subject, issuer, validity, extensions } = tbsCertificate;
+  const { subject, issuer, validity, extensions } = decode(base64).tbsCertificate;
   const extension = extensions?.find(({ extnID }) => extnID === id_ce_subjectAltName);
   const alternativeNames = extension
     ? [...AsnConvert.parse(extension.extnValue, SubjectAlternativeName)]

@@ -9,6 +9,9 @@ import { HOUR } from '../certificate/expiry';
 import { issueCertificate } from '../certificate/issue';
 import { isObject, textField } from '../core/checks';
 
+/** A certificate holds its names in ASCII: it would garble any other text. */
+const ASCII_WORD = /^[!-~]+$/;
+
 /** With its brackets, an IPv6 address would become a DNS name that no client accepts. */
 function withoutBrackets(host: string): string {
   const [, inner = ''] = /^\[(.+)\]$/.exec(host) ?? [];
@@ -27,6 +30,7 @@ export function validateSelfSignedParams(params: unknown): SelfSignedParams {
     max: HOST_NAME_LENGTH,
     tooLong: '域名/IP 长度不能超过 253 个字符',
   });
+  if (!ASCII_WORD.test(host)) throw new Error('域名/IP 不能包含空格或无效字符');
   const days = SELF_SIGNED_DAYS.find((allowed) => allowed === Number(params.days));
   if (!days) throw new Error('有效期参数无效');
   return { name, host: withoutBrackets(host), days };

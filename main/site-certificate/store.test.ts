@@ -82,8 +82,8 @@ test.each([
   [{ name: 'a'.repeat(65) }, 'name 长度不能超过 64'],
   [{ pem: shop.key }, 'pem 格式不合法，缺少 BEGIN CERTIFICATE 标记'],
   [{ key: '-----BEGIN ENCRYPTED PRIVATE KEY-----' }, 'key 格式不合法，缺少有效的私钥标记'],
-  [{ pem: shop.pem.slice(0, 200) }, '证书解析失败: '],
-  [{ pem: shop.pem.replace(/\n.{64}/, '') }, '证书解析失败: '],
+  [{ pem: shop.pem.slice(0, 200) }, '证书解析失败: 证书内容不完整'],
+  [{ pem: shop.pem.replace(/\n.{64}/, '') }, '证书解析失败: 证书内容已损坏'],
 ])('upload %# is refused, logged and not stored', async (fields, message) => {
   await expect(create(fields)).rejects.toThrow(message);
   expect(logError).toHaveBeenLastCalledWith('证书管理', expect.stringContaining(`创建证书失败: ${message}`));
@@ -116,6 +116,7 @@ test.each([
   [null, '缺少参数'],
   [{ name: ' ' }, '请输入证书名称'],
   [{ name: 'a', host: 'a'.repeat(254) }, '域名/IP 长度不能超过 253 个字符'],
+  [{ name: 'a', host: '例子 测试', days: 90 }, '域名/IP 不能包含空格或无效字符'],
   [{ name: 'a', host: 'a.test', days: 30 }, '有效期参数无效'],
 ])('self-signing %# is refused', (params, message) =>
   expect(request('certificate:selfSigned', params)).rejects.toThrow(message),
