@@ -1,17 +1,9 @@
 // Readers of a site's JSON texts. Whatever a text holds, they return a value of the promised shape.
+import { safeParse } from '@/lib/json';
 import type { RedirectRule, SiteRateLimit, SiteRoute } from './types';
 
 type FieldText = string | null | undefined;
 type Loose = Record<string, unknown>;
-
-/** Undefined for a text that is no JSON. */
-export function safeParse(text: FieldText): unknown {
-  try {
-    return JSON.parse(text ?? '');
-  } catch {
-    return undefined;
-  }
-}
 
 const isObject = (value: unknown): value is Loose =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

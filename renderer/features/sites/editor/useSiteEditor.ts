@@ -1,9 +1,10 @@
 import { computed, getCurrentScope, shallowRef, watch } from 'vue';
 import { useRemote, type RemoteOptions } from '@/composables/useRemote';
 import { toast } from '@/lib/feedback';
+import { safeParse } from '@/lib/json';
 import { listSites, readSite } from '../api';
 import type { SiteBackend } from '../backend';
-import { formatDomains, safeParse } from '../fields';
+import { formatDomains } from '../fields';
 import type { SiteRecord } from '../types';
 import { useApply } from '../useApply';
 import { useBackendRead } from '../useBackendRead';
