@@ -1,7 +1,7 @@
 import { X509Certificate } from 'node:crypto';
 import { messageOf } from '../core/ipc';
 
-export interface ParsedCertificate {
+interface ParsedCertificate {
   domains: string[];
   expiresAt: string;
   issuer: string;

@@ -7,7 +7,7 @@ import { buildTxtHost, continueOrder, dnsChallengesOf, placeOrder, type DnsChall
 import { waitForTxt } from './propagation';
 import { addTxt, removeTxt, type PublishedTxt } from './txt-records';
 
-export interface Issuance extends Omit<AcmeApplication, 'name'> {
+interface Issuance extends Omit<AcmeApplication, 'name'> {
   signal?: AbortSignal;
   onProgress: OnProgress;
   onLog: AddLog;

@@ -3,7 +3,7 @@ import * as aliyun from '../../dns/aliyun';
 import * as dnspod from '../../dns/dnspod';
 import * as rainyun from '../../dns/rainyun';
 
-export interface TxtRecord {
+interface TxtRecord {
   provider: AcmeProvider;
   credentialId: number;
   domain: string;

@@ -16,7 +16,7 @@ export interface L2CertRecord {
   auto_renew: boolean;
 }
 
-export interface L2CertDetail extends L2CertRecord {
+interface L2CertDetail extends L2CertRecord {
   not_before?: string;
   error_msg?: string;
   cert_pem?: string;
@@ -24,7 +24,7 @@ export interface L2CertDetail extends L2CertRecord {
 }
 
 /** With a name it is a new certificate; with an id it replaces that one. */
-export type L2CertUpload = ({ name: string } | { id: number }) & { cert_pem: string; key_pem: string };
+type L2CertUpload = ({ name: string } | { id: number }) & { cert_pem: string; key_pem: string };
 
 const DAY = 86_400_000;
 

@@ -67,7 +67,7 @@ export async function putField<Field extends SiteField>(
   });
 }
 
-export interface ApplyState {
+interface ApplyState {
   pending?: boolean;
   /** Only the L2 master counts versions. */
   version?: number;

@@ -1,4 +1,4 @@
-export interface PortChoice {
+interface PortChoice {
   key: string;
   hostPort: number;
   containerPort: number;

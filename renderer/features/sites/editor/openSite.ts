@@ -14,7 +14,7 @@ export interface OpenSite<Site extends SiteRecord = SiteRecord> {
   saved: () => void;
 }
 
-export interface SaveTexts extends FailureTexts {
+interface SaveTexts extends FailureTexts {
   success?: string;
 }
 

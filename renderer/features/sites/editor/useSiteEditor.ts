@@ -13,7 +13,7 @@ import type { OpenSite } from './openSite';
 const formatSiteLabel = ({ id, domains }: SiteRecord) =>
   safeParse(domains) === undefined ? `#${id}` : `#${id} ${formatDomains(domains)}`;
 
-export interface SiteEditorOptions {
+interface SiteEditorOptions {
   /** The site that the address names. It is chosen once its back end's list has been read, whatever came of that. */
   initial: { backendId: string; siteId: string };
   onListFailure?: RemoteOptions['onFailure'];

@@ -2,7 +2,7 @@ import type { TagInfo } from '@/lib/tags';
 import { parseRateSettings } from '../../fields';
 import type { SiteRateLimit } from '../../types';
 
-export type PresetKey = 'relaxed' | 'moderate' | 'strict' | 'custom';
+type PresetKey = 'relaxed' | 'moderate' | 'strict' | 'custom';
 
 /** Rates are requests a second; "pow" is the proof-of-work challenge. */
 export interface RateValues {
@@ -16,7 +16,7 @@ export interface RateValues {
   pow_protection_minutes: number;
 }
 
-export interface RateLimitForm extends RateValues {
+interface RateLimitForm extends RateValues {
   enabled: boolean;
   preset: PresetKey;
 }
