@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
@@ -237,4 +237,17 @@ test('the address opens its own node, and nothing of that node shows under the n
   await app.shows('节点故障');
   await app.shows('Caddy : 未知');
   expect([await notice().count(), await row('old.test').count()]).toEqual([0, 0]);
+});
+
+test("a site's folder opens on its own node, whichever the file manager had", async () => {
+  const folder = join(second.root, 'caddy/website/1');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'home.html'), '');
+  await visit('/system/file?nodeId=1');
+  await app.shows('甲 (1)');
+
+  await visit('/website/site');
+  await app.choose('请选择节点', '乙');
+  await button(row('other.test'), '打开站点目录').click();
+  await row('home.html').waitFor();
 });
