@@ -1,6 +1,7 @@
 import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { Api } from '@bridge/api';
 import type { LogEntry } from '@bridge/logger';
@@ -20,6 +21,8 @@ export interface OpenAppOptions {
   env?: NodeJS.ProcessEnv;
   /** For tests that are not about certificates: a console with a node makes three keys, each of which takes seconds. */
   shortKeys?: boolean;
+  /** Another checkout that has been built. */
+  root?: string;
   /** Does not wait for the first page. */
   frameOnly?: boolean;
 }
@@ -37,6 +40,7 @@ export type App = Awaited<ReturnType<typeof openApp>>;
 
 /** Starts the built console with a profile of its own; `page` is its main window. */
 export async function openApp(options: OpenAppOptions = {}) {
+  const { root = '.' } = options;
   const profile = options.profile ?? mkdtempSync(join(tmpdir(), 'kivoran-'));
   const dialogAnswers = join(profile, 'dialog-answers');
   const settingsFile = join(profile, 'settings.json');
@@ -51,8 +55,8 @@ export async function openApp(options: OpenAppOptions = {}) {
       './test/end-with-parent.mjs',
       ...(options.shortKeys ? ['--import', './test/shorten-keys.mjs'] : []),
       '--import',
-      './electron-on-chromium/register.mjs',
-      'out/main/index.js',
+      resolve(root, 'electron-on-chromium/register.mjs'),
+      resolve(root, 'out/main/index.js'),
     ],
     {
       DISPLAY: '',
@@ -74,7 +78,7 @@ export async function openApp(options: OpenAppOptions = {}) {
       if (found) return found;
       if (Date.now() > until)
         throw new Error(`No window with ${fits}: ${pages.map((page) => page.url()).join(' ')}`);
-      await new Promise((resolve) => setTimeout(resolve, 50));
+      await pause(50);
     }
   }
 
