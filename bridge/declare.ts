@@ -26,7 +26,3 @@ export const request = <F extends Signature>(): RequestChannel<F> => ({ kind: 'r
 export const message = <F extends Signature>(): MessageChannel<F> => ({ kind: 'message' });
 /** The main process sends an event to a window. The signature is the listener's. */
 export const event = <F extends Signature>(): EventChannel<F> => ({ kind: 'event' });
-
-/** Channels whose family stands later: their methods exist and their requests reject. */
-export const laterRequests = <C extends string>(...channels: C[]) =>
-  Object.fromEntries(channels.map((channel) => [channel, request()])) as Record<C, RequestChannel>;

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import { messageNames, requestNames } from '@bridge/channels';
-import { later } from '@bridge/later';
 
 const served = vi.hoisted(() => ({ requests: [] as string[], messages: [] as string[] }));
 
@@ -20,9 +19,6 @@ test('every channel has exactly one handler', async () => {
   attachBrowserDownloads({ on: () => {} } as never);
   registerFamilies();
 
-  const notYet = Object.values(later).flatMap((family) => Object.keys(family));
   expect(served.requests.toSorted()).toEqual(requestNames.toSorted());
-  expect(served.messages.toSorted()).toEqual(
-    messageNames.filter((name) => !notYet.includes(name)).toSorted(),
-  );
+  expect(served.messages.toSorted()).toEqual(messageNames.toSorted());
 });

@@ -2,7 +2,7 @@ import { appendFileSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFi
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import type { Api } from '@bridge/api';
 import type { LogEntry } from '@bridge/logger';
 import { controlsOf } from './controls';
@@ -35,6 +35,34 @@ const STEADY_TARGETS = `
   .el-message { pointer-events: none }
   .el-drawer { transform: none !important }
   .el-overlay-dialog, .el-overlay-message-box { animation: none !important }`;
+
+/** The main window of a console that has just started, and the way to its others. */
+export async function windowsOf(browser: Browser, { frameOnly }: Pick<OpenAppOptions, 'frameOnly'> = {}) {
+  /** The first page whose address fits, now or soon. */
+  async function window(fits: RegExp, patience = 15_000): Promise<Page> {
+    const until = Date.now() + patience;
+    for (;;) {
+      const pages = browser.contexts().flatMap((context) => context.pages());
+      const found = pages.find((page) => fits.test(page.url()));
+      if (found) return found;
+      if (Date.now() > until)
+        throw new Error(`No window with ${fits}: ${pages.map((page) => page.url()).join(' ')}`);
+      await pause(50);
+    }
+  }
+
+  const page = await window(/index\.html(\?[^#]*)?(#\/dashboard.*)?$/);
+  // New keys take their time beside other tests.
+  page.setDefaultTimeout(30_000);
+  // The frame stands before its first page, whose arrival would undo an address that a test had set meanwhile.
+  await page
+    .locator(frameOnly ? '#app > *' : 'main > *')
+    .first()
+    .waitFor({ state: 'attached' });
+  await page.addStyleTag({ content: STEADY_TARGETS });
+
+  return { page, ...controlsOf(page), window };
+}
 
 export type App = Awaited<ReturnType<typeof openApp>>;
 
@@ -69,33 +97,10 @@ export async function openApp(options: OpenAppOptions = {}) {
   );
   const data = join(profile, 'kivoran', 'data');
 
-  /** The first page whose address fits, now or soon. */
-  async function window(fits: RegExp, patience = 15_000): Promise<Page> {
-    const until = Date.now() + patience;
-    for (;;) {
-      const pages = browser.contexts().flatMap((context) => context.pages());
-      const found = pages.find((page) => fits.test(page.url()));
-      if (found) return found;
-      if (Date.now() > until)
-        throw new Error(`No window with ${fits}: ${pages.map((page) => page.url()).join(' ')}`);
-      await pause(50);
-    }
-  }
-
-  const page = await window(/index\.html(\?[^#]*)?(#\/dashboard.*)?$/);
-  // New keys take their time beside other tests.
-  page.setDefaultTimeout(30_000);
-  // The frame stands before its first page, whose arrival would undo an address that a test had set meanwhile.
-  await page
-    .locator(options.frameOnly ? '#app > *' : 'main > *')
-    .first()
-    .waitFor({ state: 'attached' });
-  await page.addStyleTag({ content: STEADY_TARGETS });
+  const windows = await windowsOf(browser, options);
 
   return {
-    page,
-    ...controlsOf(page),
-    window,
+    ...windows,
     profile,
     /** userData/data */
     data,

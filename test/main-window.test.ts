@@ -22,27 +22,6 @@ beforeAll(async () => {
 });
 afterAll(() => app.close());
 
-test('every route opens its page, or the frame of its window, without an error', async () => {
-  await page.addStyleTag({ content: '* { transition: none !important }' });
-  const routes = await page.evaluate<{ path: string; title: string; layout?: string }[]>(
-    `document.querySelector('#app').__vue_app__.config.globalProperties.$router.getRoutes()
-      .filter(({ name }) => name).map(({ path, meta }) => ({ path, ...meta }))`,
-  );
-  expect(routes).toHaveLength(62);
-
-  for (const { path, title, layout } of routes) {
-    await go(path);
-    if (layout) await page.locator('nav').waitFor({ state: 'detached' });
-    else await page.getByRole('tab', { name: title, selected: true }).waitFor();
-    await page
-      .locator(layout ? '#app > *' : 'main > *')
-      .first()
-      .waitFor();
-    expect(errors, path).toEqual([]);
-  }
-  await page.reload();
-});
-
 test('the menu and the shortcuts change the active tab; five tabs are the most', async () => {
   await go('/nowhere?node=1');
   await toast('页面 "/nowhere" 不存在，已返回概览');

@@ -1,11 +1,10 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openApp } from './app';
-import { launch } from './launch.mjs';
 import { fleetOf } from './peers/fleet/in-application';
+import { openTrialConsole } from './trial-console';
 
 /** Everything that a node's terminal prints until it closes. */
 const terminalOutput = (page: Page, nodeId: number, typed: string) =>
@@ -24,21 +23,8 @@ const terminalOutput = (page: Page, nodeId: number, typed: string) =>
   );
 
 test('npm run peers alone gives a console with stand-ins, and leaves nothing behind', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'trial-'));
-  const ownData = join(folder, 'own-data');
-  const { child, exited, browser } = await launch(process.execPath, ['scripts/peers.mjs', '--headless'], {
-    XDG_CONFIG_HOME: ownData,
-    TMPDIR: folder,
-    KIVORAN_SKIP_SETUP: '1',
-  });
-  onTestFinished(async () => {
-    child.kill('SIGTERM');
-    await exited;
-    rmSync(folder, { recursive: true, force: true });
-  });
-  const context = browser.contexts()[0]!;
-  const page = context.pages()[0] ?? (await context.waitForEvent('page'));
-  await page.getByText('数据概览').first().waitFor();
+  const { page, folder, ownData, exited, close } = await openTrialConsole();
+  onTestFinished(close);
   expect(await page.evaluate(() => api.nodeList())).toHaveLength(4);
   expect(await page.evaluate(() => api.dnspodDomainSimpleList({ credentialId: 1 }))).toHaveLength(2);
   expect(await page.evaluate(() => api.edgeoneZoneSimpleList({ credentialId: 1 }))).toHaveLength(3);
