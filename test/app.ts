@@ -64,6 +64,7 @@ export async function windowsOf(browser: Browser, { frameOnly }: Pick<OpenAppOpt
   return { page, ...controlsOf(page), window };
 }
 
+export type Windows = Awaited<ReturnType<typeof windowsOf>>;
 export type App = Awaited<ReturnType<typeof openApp>>;
 
 /** Starts the built console with a profile of its own; `page` is its main window. */

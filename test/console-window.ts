@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { vi } from 'vitest';
-import type { App } from './app';
+import type { App, Windows } from './app';
 import { controlsOf } from './controls';
 import type { Machine } from './peers/qemu/machine';
 
@@ -24,7 +24,7 @@ async function readCanvas(canvas: HTMLCanvasElement) {
 }
 
 /** The graphical console's window, now or soon. */
-export async function consoleWindowOf(app: App, { realLock = false } = {}) {
+export async function consoleWindowOf(app: Windows, { realLock = false } = {}) {
   const page = await app.window(/#\/?spice-console/);
   page.setDefaultTimeout(30_000);
   const screen = page.getByLabel('虚拟机画面');

@@ -5,7 +5,6 @@ import { openApp, type App } from './app';
 
 let app: App;
 let page: Page;
-const errors: string[] = [];
 
 const tab = (name: string) => page.getByRole('tab', { name });
 const tabs = () => page.getByRole('tab').allTextContents();
@@ -17,8 +16,6 @@ const arrives = (path: string) => page.waitForURL((url) => url.hash === `#${path
 beforeAll(async () => {
   app = await openApp();
   page = app.page;
-  page.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
-  page.on('pageerror', (error) => errors.push(error.message));
 });
 afterAll(() => app.close());
 

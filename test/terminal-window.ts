@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { App } from './app';
+import type { App, Windows } from './app';
 import { button } from './controls';
 
 export const addSshCredential = (app: App, name: string, config: object, type = 'ssh') =>
@@ -50,7 +50,7 @@ function terminalOf(page: Page) {
 
 export type TerminalWindow = ReturnType<typeof terminalOf>;
 
-export async function openTerminalWindow(app: App): Promise<TerminalWindow> {
+export async function openTerminalWindow(app: Windows): Promise<TerminalWindow> {
   await app.page.evaluate(() => api.sshTermWindowOpen());
   const page = await app.window(/#\/ssh-terminal-window$/);
   page.setDefaultTimeout(30_000);

@@ -1,7 +1,6 @@
 import { chmodSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { windowsOf } from './app';
 import { launch } from './launch.mjs';
 
@@ -32,10 +31,3 @@ export async function openTrialConsole(env: NodeJS.ProcessEnv = {}) {
     },
   };
 }
-
-/** The path and title of every page of the main window. */
-export const pagesOf = (page: Page) =>
-  page.evaluate<{ path: string; title: string }[]>(
-    `document.querySelector('#app').__vue_app__.config.globalProperties.$router.getRoutes()
-      .filter(({ name, meta }) => name && !meta.layout).map(({ path, meta }) => ({ path, title: meta.title }))`,
-  );

@@ -36,7 +36,14 @@ const NODES: { id: number; type: NodeType; remark: string }[] = [
   { id: 902, type: '2', remark: '试用监控节点' },
   { id: 903, type: '3', remark: '试用套件节点' },
   { id: 904, type: '4', remark: '试用虚拟化节点' },
+  { id: 905, type: '4', remark: '新装的虚拟化节点' },
 ];
+
+const INSTANCES = [
+  { name: 'web', limit_cpu: '2', limit_memory: '2GiB', auto_start: true },
+  { name: 'staging', status: 'Stopped' },
+  { name: 'desktop', type: 'virtual-machine', limit_cpu: '4', limit_memory: '8GiB' },
+] as const;
 
 const HELP = `输入故障和路径来试页面，例如：
   delay /tasks 3000      3 秒后才应答
@@ -97,6 +104,7 @@ async function startPeers(start: string[]): Promise<void> {
       const node = await fleet.startNode(id, options);
       peers.set(String(id), node);
       await addSampleProbes(page, id);
+      if (id === 904) for (const instance of INSTANCES) node.virt.add(instance);
       if (options.type !== '1') continue;
       await installDatabases(page, id, node);
       await installSchedules(page, id);

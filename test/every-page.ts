@@ -1,0 +1,84 @@
+import type { Page } from 'playwright-core';
+
+/** The path, a text that the page shows once its data has come, and what must be chosen in its empty selects first. */
+export type PageVisit = [path: string, shows: string, ...choices: string[]];
+
+/** Every page of the main window, as the trial console has it. */
+export const EVERY_PAGE: PageVisit[] = [
+  ['/dashboard/overview', '试用监控节点 (902)'],
+  ['/dashboard/resource', 'AMD EPYC'],
+  ['/dashboard/eo', 'GB', '腾讯云'],
+  ['/dashboard/web-chart', 'Top URL', '901'],
+  ['/dashboard/cluster', '共 23 条数据'],
+  ['/dashboard/probe', '可用率', '官网首页'],
+  ['/website/site', 'example.com'],
+  ['/website/site/edit', 'example.com', 'example.com'],
+  ['/website/cert', 'example.com'],
+  ['/env/php', 'php-blog'],
+  ['/env/nodejs', 'nodejs-shop'],
+  ['/env/bun', 'bun-hooks'],
+  ['/env/python', 'python-reports'],
+  ['/env/go', 'golang-gateway'],
+  ['/env/java', 'java-orders'],
+  ['/env/binary', 'binary-worker'],
+  ['/database/mysql', 'utf8mb4_0900_ai_ci'],
+  ['/database/postgres', 'en_US.utf8'],
+  ['/database/redis', '95.0%'],
+  ['/app', 'WordPress'],
+  ['/node/container', 'mysql:8.4'],
+  ['/node/container-editor', 'kvr-network（默认）'],
+  ['/node/image', 'nginx'],
+  ['/node/network', '172.17.0.0/16'],
+  ['/node/volume', 'shared-uploads'],
+  ['/cloud', '通用云工具'],
+  ['/cloud/credential', '阿里云密钥'],
+  ['/cloud/ai-chat', '今天'],
+  ['/cloud/s3', '.txt'],
+  ['/cloud/sftp', '修改时间', '试用服务器'],
+  ['/cloud/webdav', '.txt', ''],
+  ['/cloud/panels', '内网测试机'],
+  ['/cloud/dnspod', '203.0.113.10', '腾讯云', 'example.com'],
+  ['/cloud/aliyun-dns', '203.0.113.10', '阿里云', 'example.com'],
+  ['/cloud/rainyun-dns', '203.0.113.10', '雨云', 'example.com'],
+  ['/cloud/rainyun-servers', '游戏服', '雨云'],
+  ['/cloud/eo', 'example.org', '腾讯云'],
+  ['/cloud/eo-pages', 'landing', '静态站点'],
+  ['/system/file', 'golang-gateway'],
+  ['/virt/overview', 'AMD EPYC'],
+  ['/virt/instances', 'staging'],
+  ['/virt/create', 'Debian'],
+  ['/system/process', 'mysqld'],
+  ['/system/relayline', '试用后台'],
+  ['/system/firewall', '8000:8100'],
+  ['/system/backup', 'mysql8'],
+  ['/system/probe-task', '官网首页'],
+  ['/cluster/l2', '877'],
+  ['/cluster/l2-deploy', '试用套件节点'],
+  ['/cluster/certs', 'example.com'],
+  ['/cluster/dnsswitch', '203.0.113.21'],
+  ['/cluster/site', 'example.com'],
+  ['/cluster/site/edit', 'example.com', 'example.com'],
+  ['/node/list', '试用监控节点'],
+  ['/tasks/queue', '请选择一个任务查看详情'],
+  ['/logs/system', '凭据管理'],
+  ['/downloads', '暂无下载任务'],
+  ['/system/settings', '多端协同'],
+  ['/about', '开源致谢'],
+];
+
+export async function visit(page: Page, [path, shows, ...choices]: PageVisit): Promise<void> {
+  const former = await page.locator('main > *').first().elementHandle();
+  const isThere = new URL(page.url()).hash === `#${path}`;
+  await page.evaluate((path) => void (location.hash = path), path);
+  if (!isThere) await former!.waitForElementState('hidden');
+  await former!.dispose();
+
+  const main = page.locator('main');
+  for (const choice of choices) {
+    await main.locator('.el-select__wrapper:not(.is-disabled):has(.is-transparent)').first().click();
+    const option = page.getByRole('option', { name: choice }).first();
+    await option.click();
+    await option.waitFor({ state: 'hidden' });
+  }
+  await main.getByText(shows).filter({ visible: true }).first().waitFor();
+}

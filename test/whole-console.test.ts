@@ -1,0 +1,67 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { consoleWindowOf } from './console-window';
+import { button } from './controls';
+import { EVERY_PAGE, visit } from './every-page';
+import { heavyCodeInWindow } from './heavy-code';
+import { openTerminalWindow } from './terminal-window';
+import { openTrialConsole, type TrialConsole } from './trial-console';
+
+let app: TrialConsole;
+/** Of all windows. */
+const errors: string[] = [];
+
+const open = (path: string) =>
+  visit(
+    app.page,
+    EVERY_PAGE.find(([known]) => known === path)!,
+  );
+
+// The trial console starts twice, and makes the keys of a whole fleet in between.
+beforeAll(async () => {
+  app = await openTrialConsole();
+  const windows = app.page.context();
+  windows.on('console', (message) => message.type() === 'error' && errors.push(message.text()));
+  windows.on('weberror', (thrown) => errors.push(thrown.error().message));
+}, 180_000);
+afterEach(() => expect(errors.splice(0)).toEqual([]));
+afterAll(() => app.close());
+
+test('the first page stands without charts, terminal, Markdown or the catalogue', async () => {
+  expect(await heavyCodeInWindow(app.page)).toEqual([]);
+});
+
+test('no page is missing from the walk', async () => {
+  const paths = await app.page.evaluate<string[]>(
+    `document.querySelector('#app').__vue_app__.config.globalProperties.$router.getRoutes()
+      .filter(({ name, meta }) => name && !meta.layout).map(({ path }) => path)`,
+  );
+  expect(EVERY_PAGE.map(([path]) => path).toSorted()).toEqual(paths.toSorted());
+});
+
+test.for(EVERY_PAGE)('%s shows its own content, and no failure', async (place) => {
+  await visit(app.page, place);
+  await app.settled();
+  expect(await app.page.locator('.el-message--error, .el-empty.failed').allTextContents()).toEqual([]);
+});
+
+test('the built-in browser shows a panel', async () => {
+  await open('/cloud/panels');
+  await button(app.page.getByRole('article', { name: '内网测试机' }), '打开面板').click();
+  await app.shows('自动登录成功');
+  const browser = await app.window(/#\/browser$/);
+  await browser.getByRole('tab', { name: '1Panel' }).waitFor();
+});
+
+test('the SSH terminal shows a shell', async () => {
+  const terminal = await openTerminalWindow(app);
+  await terminal.connect('试用服务器');
+  await terminal.run('echo $((6 * 7))');
+  await terminal.showsLine(/^42\s*$/);
+});
+
+test("the graphical console shows a machine's screen", async () => {
+  await app.page.evaluate(() => api.spiceOpen({ nodeId: '904', instanceName: 'desktop' }));
+  const { status, screen } = await consoleWindowOf(app);
+  await expect.poll(status).toContain('已连接');
+  await screen.waitFor();
+});
