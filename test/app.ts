@@ -36,6 +36,9 @@ const STEADY_TARGETS = `
   .el-drawer { transform: none !important }
   .el-overlay-dialog, .el-overlay-message-box { animation: none !important }`;
 
+/** Without a GPU the moving stars take most of a core from the tests beside it. A bench measures with them. */
+const NO_STARS = '.sky > :is(.stars, .tilted) { display: none }';
+
 /** The main window of a console that has just started, and the way to its others. */
 export async function windowsOf(browser: Browser, { frameOnly }: Pick<OpenAppOptions, 'frameOnly'> = {}) {
   /** The first page whose address fits, now or soon. */
@@ -60,6 +63,7 @@ export async function windowsOf(browser: Browser, { frameOnly }: Pick<OpenAppOpt
     .first()
     .waitFor({ state: 'attached' });
   await page.addStyleTag({ content: STEADY_TARGETS });
+  if (!process.env.BENCH) await page.addStyleTag({ content: NO_STARS });
 
   return { page, ...controlsOf(page), window };
 }

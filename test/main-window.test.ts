@@ -52,6 +52,8 @@ test('the menu and the shortcuts change the active tab; five tabs are the most',
 
 test('the background follows the settings page, and the window remembers both across starts', async () => {
   await go('/system/settings');
+  // Brings back the stars, which tests do without.
+  await page.reload();
   const movement = () =>
     page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length);
   const sky = page.locator('.sky');
