@@ -11,7 +11,7 @@ const benches = import.meta.glob<Bench>('./*.bench.ts');
 /** Both are set by `npm run bench`: the bench to run, and the file that collects the misses of all. */
 const { BENCH, BENCH_MISSES } = process.env;
 
-test(BENCH!, { timeout: 600_000 }, async () => {
+test(BENCH!, { timeout: 30 * 60_000 }, async () => {
   const { name, run } = await benches[`./${BENCH}`]!();
   console.log(`\n${name}`);
   for (const [label, figure] of Object.entries(await run())) {
