@@ -3,7 +3,7 @@ import type COS from 'cos-nodejs-sdk-v5';
 import { dataPath } from '../core/files';
 import { outsideReason } from '../core/reason';
 import { settings } from '../core/settings';
-import { totalSizeOf } from './files';
+import { sizesOf } from '../storage/scan';
 
 const FILES_AT_ONCE = 8;
 const SLICE_SIZE = 1024 * 1024;
@@ -111,7 +111,7 @@ export async function uploadObjects(
 
   /** Beside the uploads, which need not wait for it. */
   async function measure(): Promise<void> {
-    totalBytes = await totalSizeOf(objects, signal);
+    totalBytes = (await sizesOf(objects, signal)).reduce((sum, size) => sum + size, 0);
     report();
   }
 
