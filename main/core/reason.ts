@@ -18,6 +18,7 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   // Connections fail with these codes too; only a file's message begins with the code.
   [/^EACCES: /, '没有访问本机文件的权限'],
   [/^ENOENT: /, '本机文件不存在'],
+  [/^ENOTDIR: /, '本机路径不是文件夹'],
 ];
 
 const UNTRUSTED = /SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATURE_FAILURE$/;

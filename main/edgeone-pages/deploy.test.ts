@@ -136,8 +136,12 @@ function withDanglingLink(): string {
 
 test.each<[string, () => string, string]>([
   ['an empty folder', () => folderWith(), '目录中没有可部署的文件'],
-  ['a folder with a dangling link', withDanglingLink, 'ENOENT'],
-  ['another kind of archive', () => join(folderWith({ 'site.tar': 'x' }), 'site.tar'), 'ENOTDIR'],
+  ['a folder with a dangling link', withDanglingLink, '本机文件不存在（ENOENT'],
+  [
+    'another kind of archive',
+    () => join(folderWith({ 'site.tar': 'x' }), 'site.tar'),
+    '本机路径不是文件夹（ENOTDIR',
+  ],
 ])('%s does not go live', async (_, source, message) => {
   expect(await deploy(source())).toMatchObject({
     status: 'failed',

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { PagesEnvironment, PagesProjectRef } from '@bridge/edgeone-pages';
-import type { AddLog, OnProgress } from '../task/manager';
+import type { Transfer } from '../task/transfer';
 import { uploadObjects, type LocalObject, type PagesUploadTarget } from './bucket';
 import { pagesApiRequest } from './client';
 import { listFiles } from './files';
@@ -13,19 +13,13 @@ const MAX_WAIT = 300_000;
 
 export type DeploymentOrder = PagesProjectRef & { localPath: string; env: PagesEnvironment };
 
-interface Task {
-  signal: AbortSignal;
-  onProgress: OnProgress;
-  addLog: AddLog;
-}
-
 /** What the service builds from. */
 interface Uploaded {
   DistType: 'Zip' | 'Folder';
   TempBucketPath: string;
 }
 
-function stopIfCancelled({ signal }: Task): void {
+function stopIfCancelled({ signal }: Transfer): void {
   if (signal.aborted) throw new Error('部署已取消');
 }
 
@@ -42,12 +36,12 @@ async function requestCosTempToken({ credentialId, projectId }: DeploymentOrder)
 const keyOf = ({ TargetPath }: PagesUploadTarget, name: string) =>
   `${TargetPath}/${name}`.replaceAll('\\', '/');
 
-const upload = (target: PagesUploadTarget, objects: LocalObject[], { signal, onProgress }: Task) =>
+const upload = (target: PagesUploadTarget, objects: LocalObject[], { signal, onProgress }: Transfer) =>
   uploadObjects(target, objects, signal, (fraction) =>
     onProgress(25 + Math.floor(fraction * 50), `上传中 ${Math.floor(fraction * 100)}%`),
   );
 
-async function uploadZip(target: PagesUploadTarget, path: string, task: Task): Promise<Uploaded> {
+async function uploadZip(target: PagesUploadTarget, path: string, task: Transfer): Promise<Uploaded> {
   task.addLog(`上传 ZIP 包: ${path}`);
   const key = keyOf(target, basename(path));
   await upload(target, [{ path, key, sliced: true }], task);
@@ -55,7 +49,7 @@ async function uploadZip(target: PagesUploadTarget, path: string, task: Task): P
   return { DistType: 'Zip', TempBucketPath: key };
 }
 
-async function uploadFolder(target: PagesUploadTarget, folder: string, task: Task): Promise<Uploaded> {
+async function uploadFolder(target: PagesUploadTarget, folder: string, task: Transfer): Promise<Uploaded> {
   task.addLog(`扫描文件夹: ${folder}`);
   const files = await listFiles(folder, task.signal);
   task.addLog(`共发现 ${files.length} 个文件`);
@@ -89,7 +83,7 @@ async function createPagesDeployment({ credentialId, projectId, env }: Deploymen
 async function pollDeployment(
   { credentialId, projectId }: DeploymentOrder,
   id: string,
-  task: Task,
+  task: Transfer,
 ): Promise<void> {
   const { signal, onProgress, addLog } = task;
   addLog('等待构建完成...');
@@ -114,7 +108,7 @@ async function pollDeployment(
 }
 
 /** Uploads a folder or a ZIP archive, has it built, and follows the build. */
-export async function deployProject(order: DeploymentOrder, task: Task): Promise<void> {
+export async function deployProject(order: DeploymentOrder, task: Transfer): Promise<void> {
   const { projectId, localPath } = order;
   const { onProgress, addLog } = task;
   addLog(`部署项目: ${projectId}`);

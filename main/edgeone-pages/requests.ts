@@ -1,6 +1,7 @@
 import type { PagesProjectRef } from '@bridge/edgeone-pages';
 import { membersOf } from '../core/checks';
 import { handle, handleFrom, logged } from '../core/ipc';
+import { translated } from '../core/reason';
 import { validateCredentialId } from '../credential/checks';
 import { startTask } from '../task/manager';
 import { showOpenDialog } from '../window/open-dialog';
@@ -32,7 +33,10 @@ function startDeployment(args: unknown): string {
     type: 'pages-deploy',
     data: order,
     logTitle: 'Pages 部署任务',
-    job: (_id, signal, onProgress, addLog) => deployProject(order, { signal: signal!, onProgress, addLog }),
+    job: (_id, signal, onProgress, addLog) =>
+      deployProject(order, { signal: signal!, onProgress, addLog }).catch((error: unknown) => {
+        throw translated(error);
+      }),
   });
 }
 
