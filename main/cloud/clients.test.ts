@@ -78,6 +78,10 @@ describe.each(Object.entries(CALLS))('%s', (service, call) => {
     await expect(call(server.origin)).rejects.toThrow('连接中断');
     serve.mockImplementation(({ socket }, response) => void response.write('{', () => socket.destroy()));
     await expect(call(server.origin)).rejects.toThrow('连接中断');
+    serve.mockImplementation(({ socket }, response) => {
+      response.setHeader('content-length', 100).write('{', () => socket.destroy());
+    });
+    await expect(call(server.origin)).rejects.toThrow('连接中断');
   });
 
   test.each(['before', 'within'])('silence %s the reply ends at the limit', async (when) => {

@@ -1,4 +1,5 @@
-import { globalAgent } from 'node:https';
+import type { ClientRequest } from 'node:http';
+import { globalAgent, type Agent } from 'node:https';
 import { callCloud, CloudRefusal, unreadableReply } from './call';
 import { openCloudCredential } from './credential';
 
@@ -10,7 +11,7 @@ interface TencentClient {
 interface TencentConfig {
   credential: { secretId: string; secretKey: string };
   region: string;
-  profile: { httpProfile: { endpoint: string; agent: typeof globalAgent } };
+  profile: { httpProfile: { endpoint: string; agent: Agent } };
 }
 
 interface TencentError extends Error {
@@ -27,6 +28,19 @@ const CODES_BY_TEXT: [pattern: RegExp, code: string][] = [
   [/altnames/, 'ERR_TLS_CERT_ALTNAME_INVALID'],
   [/wrong.version.number/i, 'ERR_SSL_WRONG_VERSION_NUMBER'],
 ];
+
+/** What Node calls on an agent, and its typings leave out. */
+interface AgentHook {
+  addRequest(request: ClientRequest, options: object): void;
+}
+
+/** The client misses the break of a reply that has named its length, and would wait for the rest. */
+const agent: Agent = Object.assign(Object.create(globalAgent), {
+  addRequest(request: ClientRequest, options: object) {
+    request.once('response', (reply) => reply.once('error', (error) => request.emit('error', error)));
+    (globalAgent as Agent & AgentHook).addRequest(request, options);
+  },
+});
 
 function explained(error: TencentError): Error {
   if (error.requestId) return new CloudRefusal(error.message, { cause: error });
@@ -52,7 +66,7 @@ export async function createTencentClient<Client extends TencentClient>(
     credential,
     region: '',
     // Without an agent the client would follow `http_proxy`, which no other request of the console does.
-    profile: { httpProfile: { endpoint: new URL(address).host, agent: globalAgent } },
+    profile: { httpProfile: { endpoint: new URL(address).host, agent } },
   });
   const send = client.request.bind(client);
   client.request = (action, parameters) =>
