@@ -1,6 +1,7 @@
 import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { getMimeType } from '../../main/storage/names';
 import { startS3 } from './s3';
 import { APACHE, startWebdav } from './webdav';
 
@@ -34,7 +35,11 @@ export function trialStorage() {
       const s3 = await startS3();
       servers.push(s3);
       for (const [key, body] of Object.entries(FILES))
-        await fetch(`${s3.config.endpoint}/${s3.config.bucket}/${key}`, { method: 'PUT', body });
+        await fetch(`${s3.config.endpoint}/${s3.config.bucket}/${key}`, {
+          method: 'PUT',
+          headers: { 'content-type': getMimeType(key) },
+          body,
+        });
       await register(page, '对象存储', 's3', s3.config);
 
       if (process.platform !== 'linux' || !existsSync(APACHE)) return;

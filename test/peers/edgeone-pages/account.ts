@@ -18,6 +18,8 @@ export interface Project {
   deployments: DeploymentRecord[];
   /** The statuses that each new build goes through, one for every look at it. */
   build: string[];
+  /** Where its new deployments can be looked at. */
+  previewUrl?: string;
 }
 
 /** The projects of one account, and the actions of the API on them. It starts without any. */
@@ -39,7 +41,7 @@ export function createAccount() {
       Status: 'Success',
       BuildCost: 12_340,
       Env: 'Production',
-      PreviewUrl: `https://${project.record.Name}-${id}.pages.example`,
+      PreviewUrl: project.previewUrl ?? `https://${project.record.Name}-${id}.pages.example`,
       CreatedOn: new Date().toISOString(),
       ...fields,
     };
