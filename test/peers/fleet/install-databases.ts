@@ -12,13 +12,8 @@ export async function installDatabases(page: Page, nodeId: number, node: FleetPe
   ] as const;
   for (const [name, image, port, env] of servers) {
     const ports = { [`${port}/tcp`]: [{ hostIp: '127.0.0.1', hostPort: port }] };
-    const container = node.containers.run({
-      name,
-      image,
-      ports,
-      env: [...env],
-      labels: { 'managed-by': 'kvr' },
-    });
+    const labels = { 'managed-by': 'kvr', 'appstore-id': name };
+    const container = node.containers.run({ name, image, ports, env: [...env], labels });
     // Long enough ago for its server to be up.
     container.startedAt = -Infinity;
   }
