@@ -38,8 +38,7 @@ interface Option {
 }
 
 /** A backtick continues the line in PowerShell, a backslash in sh. */
-export const tokenizeCommandLine = (text: string): string[] =>
-  splitCommand(text.replace(/[`\\][ \t]*\r?\n/g, ' '));
+const tokenizeCommandLine = (text: string): string[] => splitCommand(text.replace(/[`\\][ \t]*\r?\n/g, ' '));
 
 function argumentsOfRun([program, ...words]: string[]): string[] {
   if (program !== 'docker') throw new Error('请输入以 docker run 开头的命令');

@@ -25,7 +25,10 @@ export function useResourceList<Row>(
     onFailure: (reason) => toast.error(loadErrorPrefix + reason),
   });
   const keyword = ref('');
-  const rows = usePagedList(() => source.data.value, { size: 50, search: { keyword, fields: searchFields } });
+  const rows = usePagedList(() => source.data.value, {
+    size: 50,
+    search: { keyword, fields: searchFields, untrimmed: true },
+  });
 
   /** The picker reports the same node again after its own refresh, which reloads the list too. */
   function selectNode(id: string) {
