@@ -19,6 +19,7 @@ import { trialSshd } from '../sshd-by-hand';
 import { trialStorage } from '../storage-by-hand';
 import { trialEnvironment } from '../trial-environment';
 import { trialVersions } from '../versions-by-hand';
+import { addSampleBackups } from './container-backups';
 import type { Fault } from './faults';
 import { fleetOf } from './in-application';
 import { addSampleDatabases, installDatabases } from './install-databases';
@@ -111,6 +112,7 @@ async function startPeers(start: string[]): Promise<void> {
       await installPorts(page, id, node);
       addSampleDatabases(node);
       installEnvironments(node);
+      addSampleBackups(node, 'php-blog');
     }
     const l2 = await fleet.startL2();
     peers.set('l2', l2);

@@ -1,10 +1,26 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { gunzipSync, gzipSync } from 'node:zlib';
+import type { ContainerSettings } from './container-engine';
+import type { FleetPeer } from './peer';
 import { good, Refusal, type Family } from './routes';
 
 const isFull = (fileName: string) => fileName.endsWith('.tar.gz');
 const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder) : []);
+
+function writeBackup(folder: string, settings: ContainerSettings, type: string): void {
+  const file = join(folder, `${settings.name}_${new Date().toISOString().replace(/\D/g, '')}`);
+  const text = JSON.stringify(settings);
+  mkdirSync(folder, { recursive: true });
+  if (type === 'full') writeFileSync(`${file}.tar.gz`, gzipSync(text));
+  else writeFileSync(`${file}.json`, text);
+}
+
+/** Gives a container a backup of each kind, and so its node the folder /backup. */
+export function addSampleBackups({ root, containers }: FleetPeer, name: string): void {
+  for (const type of ['config', 'full'])
+    writeBackup(join(root, 'backup', name), containers.get(name).settings, type);
+}
 
 /** Backups are files under /backup/<container>/, as on a real node. They hold only the container's settings. */
 export const containerBackups: Family = ({ answer, containers, tasks, root }) => {
@@ -36,17 +52,11 @@ export const containerBackups: Family = ({ answer, containers, tasks, root }) =>
   });
 
   answer('POST /backups/create', ({ body: { container, type } }) => {
-    const settings = JSON.stringify(containers.get(container).settings);
-    const stamp = new Date().toISOString().replace(/\D/g, '');
+    const settings = structuredClone(containers.get(container).settings);
     const taskId = tasks.start('container-backup', {
       name: `备份容器 ${container}`,
       milliseconds: 1500,
-      done() {
-        const file = join(folderOf(container), `${container}_${stamp}`);
-        mkdirSync(folderOf(container), { recursive: true });
-        if (type === 'full') writeFileSync(`${file}.tar.gz`, gzipSync(settings));
-        else writeFileSync(`${file}.json`, settings);
-      },
+      done: () => writeBackup(folderOf(container), settings, type),
     });
     return good({ taskId });
   });
