@@ -35,6 +35,13 @@ test('a reply counts by its status, then by its envelope, and a failure speaks t
   }
 });
 
+test('where the status decides, a reply needs no verdict, but one that refuses still fails', async () => {
+  transportHttp.mockResolvedValueOnce(answer(200, { data: 'data' }));
+  expect(await agent(5).get('/x', { statusOnly: true })).toBe('data');
+  transportHttp.mockResolvedValueOnce(answer(200, { success: false, message: '白名单已满' }));
+  await expect(agent(5).get('/x', { statusOnly: true })).rejects.toThrow('白名单已满');
+});
+
 test('a caller can prefer the error field, and name the status where a reply has no message', async () => {
   const options = { preferError: true, refused: (status: number) => `失败 HTTP ${status}` };
   transportHttp.mockResolvedValueOnce(answer(200, { success: false, message: '失败', error: '没有权限' }));

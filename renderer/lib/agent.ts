@@ -26,7 +26,7 @@ export interface RequestOptions extends Pick<HttpForwardOptions, 'headers' | 'ti
   badGateway?: string;
   /** A reply outside 2xx fails with `failed`, whatever message it has. */
   ignoreErrorBody?: boolean;
-  /** The HTTP status alone decides on success, whatever the body says. */
+  /** A good HTTP status is a success, unless the body says `success: false`. */
   statusOnly?: boolean;
   /** For the rare DELETE that has one. */
   body?: unknown;
@@ -68,7 +68,8 @@ function open<Reply extends AgentReply>(
   if (badGateway && result.status === BAD_GATEWAY) throw new Error(badGateway, { cause: result });
   const reply = result.body as Partial<Reply> | string | null;
   const envelope = typeof reply === 'object' ? reply : null;
-  if (isGood(result.status) && (statusOnly || envelope?.success === true)) return (envelope ?? {}) as Reply;
+  const succeeded = statusOnly ? envelope?.success !== false : envelope?.success === true;
+  if (isGood(result.status) && succeeded) return (envelope ?? {}) as Reply;
 
   if (legacy && isLegacyAgentResponse(result)) throw new Error(legacy, { cause: result });
   const { message, error } = (ignoreErrorBody && !isSuccess(result.status) ? null : envelope) ?? {};
