@@ -19,13 +19,14 @@ export interface OpenAppOptions {
   /** Addresses that differ from the defaults. */
   settings?: Record<string, string>;
   env?: NodeJS.ProcessEnv;
-  /** For tests that are not about certificates: a console with a node makes three keys, each of which takes seconds. */
-  shortKeys?: boolean;
   /** Another checkout that has been built. */
   root?: string;
   /** Does not wait for the first page. */
   frameOnly?: boolean;
 }
+
+/** A bench measures the console as its operator has it: with keys of full length and moving stars. */
+const isBench = Boolean(process.env.BENCH);
 
 /**
  * A click is lost when its target moves, or something slides over it, between press and release. And a toast that
@@ -36,7 +37,7 @@ const STEADY_TARGETS = `
   .el-drawer { transform: none !important }
   .el-overlay-dialog, .el-overlay-message-box { animation: none !important }`;
 
-/** Without a GPU the moving stars take most of a core from the tests beside it. A bench measures with them. */
+/** Without a GPU the moving stars take most of a core from the tests beside it. */
 const NO_STARS = '.sky > :is(.stars, .tilted) { display: none }';
 
 /** The main window of a console that has just started, and the way to its others. */
@@ -63,7 +64,7 @@ export async function windowsOf(browser: Browser, { frameOnly }: Pick<OpenAppOpt
     .first()
     .waitFor({ state: 'attached' });
   await page.addStyleTag({ content: STEADY_TARGETS });
-  if (!process.env.BENCH) await page.addStyleTag({ content: NO_STARS });
+  if (!isBench) await page.addStyleTag({ content: NO_STARS });
 
   return { page, ...controlsOf(page), window };
 }
@@ -86,7 +87,7 @@ export async function openApp(options: OpenAppOptions = {}) {
     [
       '--import',
       './test/end-with-parent.mjs',
-      ...(options.shortKeys ? ['--import', './test/shorten-keys.mjs'] : []),
+      ...(isBench ? [] : ['--import', './test/shorten-keys.mjs']),
       '--import',
       resolve(root, 'electron-on-chromium/register.mjs'),
       resolve(root, 'out/main/index.js'),

@@ -15,7 +15,7 @@ let east: FleetPeer;
 let west: FleetPeer;
 
 beforeAll(async () => {
-  app = await openApp({ shortKeys: true });
+  app = await openApp();
   page = app.page;
   fleet = fleetOf(page);
   east = await fleet.startNode(1, { remark: '华东' });

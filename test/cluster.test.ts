@@ -16,7 +16,6 @@ let master: FleetPeer;
 beforeAll(async () => {
   providers = await startDnsProviders();
   app = await openApp({
-    shortKeys: true,
     settings: providers.settings,
     env: { NODE_EXTRA_CA_CERTS: providers.caFile },
   });

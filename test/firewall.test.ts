@@ -12,7 +12,7 @@ let fleet: ReturnType<typeof fleetOf>;
 let shop: FleetPeer;
 let host: FleetPeer;
 beforeAll(async () => {
-  app = await openApp({ shortKeys: true });
+  app = await openApp();
   fleet = fleetOf(app.page);
   shop = await fleet.startNode(1, { remark: '商城' });
   host = await fleet.startNode(2, { remark: '宿主', type: '4' });

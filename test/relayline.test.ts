@@ -20,7 +20,7 @@ let fleet: ReturnType<typeof fleetOf>;
 let shop: FleetPeer;
 let blog: FleetPeer;
 beforeAll(async () => {
-  app = await openApp({ shortKeys: true });
+  app = await openApp();
   fleet = fleetOf(app.page);
   shop = await fleet.startNode(1, { remark: '商城' });
   blog = await fleet.startNode(2, { remark: '博客', type: '2' });

@@ -106,7 +106,8 @@ test('gives a slow answer its time on a connection that was about to be closed',
   node.faults.clear();
 });
 
-test('a reply too large to become a text fails alone', async () => {
+// Some 400 MB must pass through TLS first.
+test('a reply too large to become a text fails alone', { timeout: 120_000 }, async () => {
   node.answer('GET /large', ({ response }) => {
     response.writeHead(200, { 'content-type': 'application/octet-stream' });
     const piece = Buffer.alloc(2 ** 24);
