@@ -1,4 +1,4 @@
-import type { Dirent, Stats } from 'node:fs';
+import type { Stats } from 'node:fs';
 import { opendir, realpath, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { ScannedTree } from '../task/tree';
@@ -8,20 +8,14 @@ const SIZES_AT_ONCE = 64;
 /** Says what a link stands for; without an answer it is left out. */
 type LinkRule = (path: string) => Promise<Stats | void>;
 
-/** In small steps: a large folder read at once stalls the event loop. */
-async function entriesOf(folder: string): Promise<Dirent[]> {
-  const entries: Dirent[] = [];
-  for await (const entry of await opendir(folder, { bufferSize: 256 })) entries.push(entry);
-  return entries;
-}
-
 /** The folders and regular files under a folder, depth first. It leaves out the sizes, which take most of the time. */
 export async function walkDir(root: string, signal: AbortSignal, onLink?: LinkRule) {
   const files: { path: string; relativePath: string }[] = [];
   const folders: string[] = [];
 
   async function walk(folder: string, prefix: string, inside: string[]): Promise<void> {
-    for (const entry of await entriesOf(folder)) {
+    // In small steps: a large folder gone through at once stalls the event loop.
+    for await (const entry of await opendir(folder, { bufferSize: 256 })) {
       signal.throwIfAborted();
       const path = join(folder, entry.name);
       const relativePath = prefix + entry.name;
