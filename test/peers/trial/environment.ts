@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { settingOverrides } from '../../main/core/settings';
+import { settingOverrides } from '../../../main/core/settings';
 
 /** The environment that leads a console to stand-ins of outside services, beside what its user has set. */
 export function trialEnvironment(folder: string, services: { settings: object; caCert: string }[]) {

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { featureDocsDirectory } from '../../main/ai/manual/directory';
+import { featureDocsDirectory } from '../../../main/ai/manual/directory';
 import {
   callsTools,
   chunk,
@@ -8,8 +8,8 @@ import {
   startStream,
   type ChatCall,
   type ChatReply,
-} from './chat-endpoint';
-import { startSearchServices } from './search-services';
+} from '../chat-endpoint';
+import { startSearchServices } from '../search-services';
 
 const INTRODUCTION = `我是试用的模拟模型，不会思考，只会照着关键词做事：
 

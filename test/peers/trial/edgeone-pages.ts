@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { ProjectRecord } from '../../../main/edgeone-pages/projects';
-import { startPages, type PagesService } from './service';
+import { startPages, type PagesService } from '../edgeone-pages/service';
 
 const NOTHING_DEPLOYED = '部署一个含 index.html 的文件夹后，这里显示它。';
 

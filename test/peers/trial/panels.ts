@@ -1,4 +1,4 @@
-import { startPanel } from './panel';
+import { startPanel } from '../panel/panel';
 
 const [secure, plain] = await Promise.all([
   startPanel({ https: true, entrance: '5c1ab07d3e' }),

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { HttpForwardOptions } from '@bridge/transport';
-import { placeIn } from './data-root';
-import type { FleetPeer } from './peer';
+import { placeIn } from '../fleet/data-root';
+import type { FleetPeer } from '../fleet/peer';
 
 const json = JSON.stringify;
 

@@ -1,6 +1,6 @@
 import { COMPONENT_TYPES } from '@bridge/version';
-import { version } from '../../package.json';
-import { startHttps } from './https';
+import { version } from '../../../package.json';
+import { startHttps } from '../https';
 
 const components = Object.fromEntries(
   COMPONENT_TYPES.map((type) => [

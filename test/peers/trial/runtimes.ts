@@ -1,6 +1,6 @@
-import { environmentOf } from './environment';
-import type { FleetPeer } from './peer';
-import { KEEP_ALIVE_COMMAND, MANAGED_COMMAND } from './runtime-common';
+import { environmentOf } from '../fleet/environment';
+import type { FleetPeer } from '../fleet/peer';
+import { KEEP_ALIVE_COMMAND, MANAGED_COMMAND } from '../fleet/runtime-common';
 
 interface Sample {
   kind: string;

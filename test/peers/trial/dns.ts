@@ -1,5 +1,5 @@
 import { inDays, NAT_SERVER } from '../rainyun-servers';
-import { startDnsProviders } from './providers';
+import { startDnsProviders } from '../dns/providers';
 
 /** The providers with a few records and servers. */
 export async function trialDns() {

@@ -1,5 +1,5 @@
-import { purge } from './account';
-import { startEdgeOne } from './service';
+import { purge } from '../edgeone/account';
+import { startEdgeOne } from '../edgeone/service';
 
 /** EdgeOne with a few zones. */
 export async function trialEdgeOne() {

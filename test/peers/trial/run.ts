@@ -4,47 +4,23 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
-import type { NodeType } from '@bridge/node';
 import { chromiumPath } from '../../../electron-on-chromium/chromium.mjs';
 import { launch } from '../../launch.mjs';
-import { trialIssuance } from '../acme/by-hand';
-import { trialAssistant } from '../assistant-by-hand';
-import { trialDns } from '../dns/by-hand';
 import { DNS_CREDENTIALS } from '../dns/providers';
-import { trialEdgeOne } from '../edgeone/by-hand';
-import { trialPages } from '../edgeone-pages/by-hand';
 import { PAGES_CREDENTIAL } from '../edgeone-pages/service';
-import { trialPanels } from '../panel/by-hand';
-import { trialSshd } from '../sshd-by-hand';
-import { trialStorage } from '../storage-by-hand';
-import { trialEnvironment } from '../trial-environment';
-import { trialVersions } from '../versions-by-hand';
-import { addSampleBackups } from './container-backups';
-import type { Fault } from './faults';
-import { fleetOf } from './in-application';
-import { addSampleDatabases, installDatabases } from './install-databases';
-import { installDnsSwitch } from './install-dns-switch';
-import { installEnvironments } from './install-environments';
-import { installPorts } from './install-ports';
-import { installSchedules } from './install-schedules';
-import { installSites } from './install-sites';
-import type { FleetPeer } from './peer';
-import { setUpL2 } from './set-up-l2';
-import { addSampleProbes } from './sample-probes';
-
-const NODES: { id: number; type: NodeType; remark: string }[] = [
-  { id: 901, type: '1', remark: '试用通用节点' },
-  { id: 902, type: '2', remark: '试用监控节点' },
-  { id: 903, type: '3', remark: '试用套件节点' },
-  { id: 904, type: '4', remark: '试用虚拟化节点' },
-  { id: 905, type: '4', remark: '新装的虚拟化节点' },
-];
-
-const INSTANCES = [
-  { name: 'web', limit_cpu: '2', limit_memory: '2GiB', auto_start: true },
-  { name: 'staging', status: 'Stopped' },
-  { name: 'desktop', type: 'virtual-machine', limit_cpu: '4', limit_memory: '8GiB' },
-] as const;
+import type { Fault } from '../fleet/faults';
+import type { FleetPeer } from '../fleet/peer';
+import { trialAssistant } from './assistant';
+import { trialDns } from './dns';
+import { trialEdgeOne } from './edgeone';
+import { trialPages } from './edgeone-pages';
+import { trialEnvironment } from './environment';
+import { NODES, startTrialFleet } from './fleet';
+import { trialIssuance } from './issuance';
+import { trialPanels } from './panels';
+import { trialSshd } from './sshd';
+import { trialStorage } from './storage';
+import { trialVersions } from './versions';
 
 const HELP = `输入故障和路径来试页面，例如：
   delay /tasks 3000      3 秒后才应答
@@ -100,31 +76,11 @@ async function startPeers(start: string[]): Promise<void> {
     const context = browser.contexts()[0]!;
     const page = context.pages()[0] ?? (await context.waitForEvent('page'));
     await page.waitForFunction(() => 'api' in globalThis);
-    const fleet = fleetOf(page);
-    for (const { id, ...options } of NODES) {
-      const node = await fleet.startNode(id, options);
-      peers.set(String(id), node);
-      await addSampleProbes(page, id);
-      if (id === 904) for (const instance of INSTANCES) node.virt.add(instance);
-      if (options.type !== '1') continue;
-      await installDatabases(page, id, node);
-      await installSchedules(page, id);
-      await installPorts(page, id, node);
-      addSampleDatabases(node);
-      installEnvironments(node);
-      addSampleBackups(node, 'php-blog');
-    }
-    const l2 = await fleet.startL2();
-    peers.set('l2', l2);
-    for (const credential of [...Object.values(DNS_CREDENTIALS), PAGES_CREDENTIAL])
+    for (const credential of [...Object.values(DNS_CREDENTIALS), PAGES_CREDENTIAL, ...trialPanels])
       await page.evaluate((given) => api.credentialCreate(given), credential);
-    for (const credential of trialPanels)
-      await page.evaluate((given) => api.credentialCreate(given), credential);
-    await setUpL2(page, [901, 903]);
+    await startTrialFleet(page, (name, peer) => peers.set(name, peer));
     await sshd.start(page);
     await trialAssistant.setUp(page);
-    await installDnsSwitch(page);
-    await installSites(page, 901, peers.get('901') as FleetPeer, l2);
     await storage.start(page);
   } finally {
     child.kill('SIGTERM');

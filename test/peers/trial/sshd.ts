@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import type { Page } from 'playwright-core';
-import { SSHD, startSshd } from './sshd';
+import { SSHD, startSshd } from '../sshd';
 
 /** The trial console's SSH server with its credential, on machines that have one. */
 export function trialSshd() {

@@ -1,9 +1,9 @@
 import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { getMimeType } from '../../main/storage/names';
-import { startS3 } from './s3';
-import { APACHE, startWebdav } from './webdav';
+import { getMimeType } from '../../../main/storage/names';
+import { startS3 } from '../s3';
+import { APACHE, startWebdav } from '../webdav';
 
 const FILES: Record<string, string> = {
   '说明.md': '# 试用存储\n\n这里的文件可以随意预览、下载和删除。\n',

@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import type { FleetPeer } from './peer';
+import type { FleetPeer } from '../fleet/peer';
 
 const ADMIN_PAGE = '<title>试用后台</title><h1>试用后台</h1><p>这个页面经 Relayline 转发而来。</p>';
 
