@@ -28,7 +28,7 @@ export async function run() {
   for (let round = 0; round < 3; round++) {
     bareReads.push(await timeBareRead(page, '/containers/app-0/logs'));
     openings.push(
-      await timeUntilShown(page, 'article footer > :nth-child(2)', '.block:last-child', '最后一行'),
+      await timeUntilShown(page, 'article footer button:nth-child(2)', '.block:last-child', '最后一行'),
     );
     await page.keyboard.press('Escape');
     await app.dialog('容器日志').waitFor({ state: 'hidden' });
