@@ -25,7 +25,7 @@ const MEGABYTES = 1024;
 const ROUNDS = 3;
 const SMALL_REQUESTS = 200;
 const MEGABYTE = Buffer.alloc(2 ** 20);
-const WAYS = { 下载: { path: '/large' }, 上传: { method: 'PUT' } };
+const WAYS = { 下载: { path: '/large' }, 上传: { path: '/', method: 'PUT' } };
 const MODES = { 透明转发: 'tunnel', 代理转发: 'proxy' } as const;
 
 /** Megabytes that the sources have handed out. */
@@ -82,8 +82,8 @@ async function startBarePipe({ data }: App, agentPort: number) {
   });
   const child = fork('test/bench/bare-pipe.mjs', { execArgv: [] });
   child.send({ host: '127.0.0.1', port: agentPort, ...client, ca: issuer.cert });
-  const [{ port }] = await once(child, 'message');
-  return { port: port as number, stop: () => child.kill() };
+  const [ports] = await once(child, 'message');
+  return { ...(ports as Record<RelaylineMode, number>), stop: () => child.kill() };
 }
 
 export async function run() {
@@ -120,24 +120,23 @@ export async function run() {
   const figures: Figures = {};
   await stallSinceLast();
   const { grown } = await measure(app, async () => {
-    for (const [way, options] of Object.entries(WAYS)) {
-      const times = { bare: [] as number[], tunnel: [] as number[], proxy: [] as number[] };
-      // In turns, so that a busy moment of the machine meets all three.
-      for (let round = 0; round < ROUNDS; round++) {
-        times.bare.push(await timeOf(bare.port, options));
-        for (const mode of Object.values(MODES)) times[mode].push(await timeOf(ports[mode], options));
+    for (const [way, options] of Object.entries(WAYS))
+      for (const [label, mode] of Object.entries(MODES)) {
+        const path = mode === 'proxy' ? `/relayline/${remotePort}${options.path}` : options.path;
+        const [own, piped]: [number[], number[]] = [[], []];
+        // In turns, so that a busy moment of the machine meets both.
+        for (let round = 0; round < ROUNDS; round++) {
+          piped.push(await timeOf(bare[mode], { ...options, path }));
+          own.push(await timeOf(ports[mode], options));
+        }
+        figures[`${label}${way} 1 GiB`] = figure((MEGABYTES * 1000) / median(own), 'MB/s');
+        figures[`${label}${way}，与裸管道之比`] = figure(median(piped) / median(own), '', { atLeast: 0.8 });
       }
-      figures[`裸管道${way} 1 GiB`] = figure((MEGABYTES * 1000) / median(times.bare), 'MB/s');
-      for (const [label, mode] of Object.entries(MODES))
-        figures[`${label}${way}，相对裸管道`] = figure(median(times.bare) / median(times[mode]), '倍', {
-          atLeast: 0.8,
-        });
-    }
   });
   figures.主进程内存增长 = figure(grown, 'MB', { atMost: 64 });
   figures.主进程最长停顿 = ms(await stallSinceLast(), { atMost: 50 });
 
-  const extra = (await smallExchange(ports.tunnel)) - (await smallExchange(bare.port));
+  const extra = (await smallExchange(ports.tunnel)) - (await smallExchange(bare.tunnel));
   figures.透明转发的小往返比裸管道多 = ms(extra, { atMost: 2 });
   const proxied = vi.spyOn(node.relayline, 'proxy');
   await smallExchange(ports.proxy);
