@@ -38,7 +38,7 @@ export function repositoryAddress(repository: Manifest['repository']): string {
   return host ? `https://${host}/${path}` : '';
 }
 
-export function describePackages(folders: Iterable<string>): LicensePackage[] {
+function describePackages(folders: Iterable<string>): LicensePackage[] {
   const found = new Map<string, LicensePackage>();
   for (const folder of folders) {
     const manifest: Manifest = readJson(`${folder}/package.json`);

@@ -31,7 +31,7 @@ export function openExternalUrl(url: string): void {
   if (leadsToTheWeb(url, '外链', '忽略无法解析的 URL')) openInBrowserWindow(url);
 }
 
-export function createBrowserWindow(initialUrl?: string): void {
+function createBrowserWindow(initialUrl?: string): void {
   const window = createShellWindow(
     {
       width: 1200,
@@ -52,7 +52,7 @@ export function createBrowserWindow(initialUrl?: string): void {
   if (initialUrl) pushBrowserUrl(initialUrl);
 }
 
-export function pushBrowserUrl(url: string, reloadIfDup = false): void {
+function pushBrowserUrl(url: string, reloadIfDup = false): void {
   const payload: OpenUrlPayload = reloadIfDup ? { url, reloadIfDup } : url;
   if (browserRendererReady) tell(getBrowserWindow()?.webContents, 'browser:open-url', payload);
   else pendingUrls.push(payload);

@@ -5,7 +5,7 @@ const STEP_MS = 30_000;
 const DIGITS = 6;
 
 /** Skips padding, blanks and whatever else the alphabet lacks, and drops the bits after the last whole byte. */
-export function base32Decode(text: string): Buffer {
+function base32Decode(text: string): Buffer {
   const bits = [...text.toUpperCase()]
     .filter((letter) => BASE32.includes(letter))
     .map((letter) => BASE32.indexOf(letter).toString(2).padStart(5, '0'))

@@ -39,7 +39,7 @@ async function listen(mapping: RelaylineMapping): Promise<Listener> {
 }
 
 /** The forwards from ports of the desktop to ports of nodes. They live in memory only. */
-export class RelaylineManager {
+class RelaylineManager {
   /** By local port. */
   readonly #mappings = new Map<number, RelaylineEntry>();
   /** Not listed yet, but their port and their node's one tunnel are taken. */

@@ -20,7 +20,7 @@ export interface SftpOptions {
   idleLimit?: number;
 }
 
-export function resolveSshConfig(credentialId: number): SshTarget {
+function resolveSshConfig(credentialId: number): SshTarget {
   const { target, config } = openSshCredential(credentialId, SUPPORTED_TYPES, {
     wrongType: '该凭证类型不支持 SFTP',
   });

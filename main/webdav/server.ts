@@ -41,7 +41,7 @@ export function checkStatus(status: number): void {
   if (status < 200 || status > 299) throw Object.assign(new Error(`HTTP ${status}`), { status });
 }
 
-export function wrapWebdavError(action: string, error: unknown): Error {
+function wrapWebdavError(action: string, error: unknown): Error {
   const { status = 0 } = error as { status?: number };
   const reason = REASONS[status] ?? (messageOf(error) ? outsideReason(error) : '未知错误');
   return new Error(`${action}失败：${reason}`, { cause: error });

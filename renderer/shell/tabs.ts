@@ -3,7 +3,7 @@ import { computed, ref, watch } from 'vue';
 import { useRouter } from 'vue-router';
 import { OVERVIEW } from './routes';
 
-export const MAX_TABS = 5;
+const MAX_TABS = 5;
 
 export interface Tab {
   id: string;

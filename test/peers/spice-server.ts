@@ -21,8 +21,6 @@ export function message(type: number, ...fields: Buffer[]): Buffer {
   return pack(u16(type), u32(body.length), body);
 }
 
-export type ScriptedSocket = ReturnType<typeof scriptedSocket>;
-
 /** The far end of one channel, for what a real server cannot be made to send. */
 export function scriptedSocket() {
   const written: Buffer[] = [];

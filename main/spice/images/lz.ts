@@ -23,7 +23,7 @@ const SHORTEST_ALPHA_RUN = 3;
 
 class StreamEnded extends Error {}
 
-export class LzReader {
+class LzReader {
   readonly bytes: Uint8Array;
   #position: number;
 

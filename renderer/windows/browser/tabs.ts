@@ -18,7 +18,7 @@ export interface BrowserTab {
   wcId?: number;
 }
 
-export const hostOf = (url: string) => {
+const hostOf = (url: string) => {
   try {
     return new URL(url).hostname;
   } catch {

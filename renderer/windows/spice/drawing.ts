@@ -30,7 +30,7 @@ function stage(image: ImageData): HTMLCanvasElement {
 }
 
 /** The parts of the destination that the clip list leaves. */
-export function clipRects(clip: Drawing['clip'], ...destination: Rectangle): Rectangle[] {
+function clipRects(clip: Drawing['clip'], ...destination: Rectangle): Rectangle[] {
   const [top, left, bottom, right] = destination;
   return (clip ?? [destination])
     .map(([clipTop, clipLeft, clipBottom, clipRight]): Rectangle => [

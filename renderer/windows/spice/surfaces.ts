@@ -1,7 +1,6 @@
 import { SCREEN_SURFACE } from '@bridge/spice';
 
 export type Surface = CanvasRenderingContext2D;
-export type Surfaces = ReturnType<typeof createSurfaces>;
 
 /** Setting a canvas's size clears it, even to the size that it has. */
 export function resize(canvas: HTMLCanvasElement, width: number, height: number): void {

@@ -8,8 +8,6 @@ const PCI = { ADDRESS_PORT: 0xcf8, DATA_PORT: 0xcfc, COMMAND: 4, PORTS_AND_MEMOR
 /** Enabled, bus 0, slot 2. */
 const GRAPHICS_CARD = 0x80001000;
 
-export type Bus = ReturnType<typeof busOn>;
-
 /** Reads and writes a machine's ports and memory as its processor would, through QEMU's test protocol. */
 export function busOn(socket: Socket) {
   const ask = conversation(socket, (line) => !line.startsWith('IRQ'));
