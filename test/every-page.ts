@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 
-/** The path, a text that the page shows once its data has come, and what must be chosen in its empty selects first. */
+/** The path, a text that the page shows once its data has come, and what is chosen in its first selects before that. */
 export type PageVisit = [path: string, shows: string, ...choices: string[]];
 
 /** Every page of the main window, as the trial console has it. */
@@ -10,9 +10,9 @@ export const EVERY_PAGE: PageVisit[] = [
   ['/dashboard/eo', 'GB', '腾讯云'],
   ['/dashboard/web-chart', 'Top URL', '901'],
   ['/dashboard/cluster', '共 23 条数据'],
-  ['/dashboard/probe', '可用率', '官网首页'],
+  ['/dashboard/probe', '可用率', '901', '官网首页'],
   ['/website/site', 'example.com'],
-  ['/website/site/edit', 'example.com', 'example.com'],
+  ['/website/site/edit', '绑定域名', '901', 'example.com'],
   ['/website/cert', 'example.com'],
   ['/env/php', 'php-blog'],
   ['/env/nodejs', 'nodejs-shop'],
@@ -57,7 +57,7 @@ export const EVERY_PAGE: PageVisit[] = [
   ['/cluster/certs', 'example.com'],
   ['/cluster/dnsswitch', '203.0.113.21'],
   ['/cluster/site', 'example.com'],
-  ['/cluster/site/edit', 'example.com', 'example.com'],
+  ['/cluster/site/edit', '静态内容', 'example.com'],
   ['/node/list', '试用监控节点'],
   ['/tasks/queue', '请选择一个任务查看详情'],
   ['/logs/system', '凭据管理'],
@@ -74,8 +74,8 @@ export async function visit(page: Page, [path, shows, ...choices]: PageVisit): P
   await former!.dispose();
 
   const main = page.locator('main');
-  for (const choice of choices) {
-    await main.locator('.el-select__wrapper:not(.is-disabled):has(.is-transparent)').first().click();
+  for (const [index, choice] of choices.entries()) {
+    await main.locator('.el-select').nth(index).locator('.el-select__wrapper:not(.is-disabled)').click();
     const option = page.getByRole('option', { name: choice }).first();
     await option.click();
     await option.waitFor({ state: 'hidden' });

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { onTestFinished } from 'vitest';
 import { EVERY_PAGE, visit } from '../every-page';
 import { openTrialConsole } from '../trial-console';
 import { figure } from './figure';
@@ -29,6 +30,7 @@ export async function run() {
     REQUESTS_FILE: requestsFile,
     NODE_OPTIONS: `--import ${new URL('./note-requests.mjs', import.meta.url).href}`,
   });
+  onTestFinished(close);
 
   const heaps: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
@@ -40,7 +42,6 @@ export async function run() {
   writeFileSync(requestsFile, '');
   await pause(IDLE_SECONDS * 1000);
   const whileIdle = requests();
-  await close();
   rmSync(folder, { recursive: true });
 
   return {

@@ -89,7 +89,9 @@ export const fallsSilent =
   };
 
 /** An endpoint of the OpenAI protocol on loopback; `config` is what a credential of type ai-openai says of it. */
-export async function startChatEndpoint(usualReply = (_body: ChatCall['body']) => says('好的。')) {
+export async function startChatEndpoint(
+  usualReply: (body: ChatCall['body']) => ChatReply = () => says('好的。'),
+) {
   const calls: ChatCall[] = [];
   const replies: ChatReply[] = [];
   const server = createServer(async (request, response) => {
