@@ -1,4 +1,4 @@
-import { membersOf, positiveInt } from '../core/checks';
+import { isPort, membersOf, positiveInt } from '../core/checks';
 import { handle, logged } from '../core/ipc';
 import { checkNodeId } from '../transport/address';
 import { TITLE } from './forward';
@@ -7,7 +7,7 @@ import { relaylineManager } from './manager';
 function validatePort(value: unknown, name: string): number {
   const invalid = `${name}必须为 1-65535 的整数`;
   const port = positiveInt(value, invalid, `缺少参数 ${name}`);
-  if (port > 65535) throw new Error(invalid);
+  if (!isPort(port)) throw new Error(invalid);
   return port;
 }
 

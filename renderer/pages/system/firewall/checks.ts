@@ -1,15 +1,17 @@
+import { isPort } from '@/lib/portRules';
+
 /** Each check returns its error message, or nothing for a text that passes. The agent judges the rest. */
 
 const isDigits = (text: string) => /^\d+$/.test(text);
-const isPort = (text: string) => isDigits(text) && Number(text) >= 1 && Number(text) <= 65535;
+const isPortText = (text: string) => isDigits(text) && isPort(Number(text));
 
 export function validatePort(typed: string): string | undefined {
   const text = typed.trim();
   if (!text) return '请输入端口';
-  if (!text.includes(':')) return isPort(text) ? undefined : '端口必须为 1-65535 的整数';
+  if (!text.includes(':')) return isPortText(text) ? undefined : '端口必须为 1-65535 的整数';
   const ends = text.split(':');
   if (ends.length !== 2) return '范围格式错误，应为 起始:结束';
-  return ends.every((end) => isPort(end.trim())) ? undefined : '端口范围必须在 1-65535';
+  return ends.every((end) => isPortText(end.trim())) ? undefined : '端口范围必须在 1-65535';
 }
 
 export function validateSource(typed: string): string | undefined {

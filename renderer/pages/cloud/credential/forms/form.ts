@@ -67,9 +67,6 @@ export const defineForm = <Own extends Values>(form: ConfigForm<Own>): ConfigFor
 
 export const isShown = (field: Field, config: Values) => field.shown?.(config) ?? true;
 
-export const isPort = (value: unknown) =>
-  Number.isInteger(value) && Number(value) >= 1 && Number(value) <= 65535;
-
 export function tidiedConfig(form: ConfigForm, config: Values): Values {
   if (form.tidied) return form.tidied(config);
   const fallbacks = Object.fromEntries(form.fields.map(({ name, fallback }) => [name, fallback]));

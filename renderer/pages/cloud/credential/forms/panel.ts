@@ -1,4 +1,5 @@
-import { defineForm, isPort, type Notice } from './form';
+import { isPort } from '@/lib/portRules';
+import { defineForm, type Notice } from './form';
 
 const defaults = {
   protocol: 'http',

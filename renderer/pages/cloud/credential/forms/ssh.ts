@@ -1,4 +1,5 @@
-import { defineForm, isPort } from './form';
+import { isPort } from '@/lib/portRules';
+import { defineForm } from './form';
 
 /** For all three types of SSH credential. */
 export const sshForm = defineForm({
