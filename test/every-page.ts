@@ -32,7 +32,7 @@ export const EVERY_PAGE: PageVisit[] = [
   ['/node/volume', 'shared-uploads'],
   ['/cloud', '通用云工具'],
   ['/cloud/credential', '阿里云密钥'],
-  ['/cloud/ai-chat', '今天'],
+  ['/cloud/ai-chat', '模拟模型'],
   ['/cloud/s3', '说明.md'],
   ['/cloud/sftp', 'etc', '试用服务器'],
   ['/cloud/webdav', '说明.md'],
