@@ -1,4 +1,4 @@
-import { event, message, request } from './declare';
+import { event, eventEnd, message, request } from './declare';
 
 /** What the operator and the assistant say, as the windows send it. */
 export interface AiChatMessage {
@@ -62,22 +62,28 @@ export type AiCancelledEvent = OfRequest;
 
 export const ai = {
   /** Starts a turn and returns its id; done, error or cancelled ends it, exactly one of them. */
-  'ai:chat': request<(chat: AiChatRequest) => string>(),
-  'ai:chat:cancel': message<(requestId: string) => void>(),
+  aiChat: request<(chat: AiChatRequest) => string>('ai:chat'),
+  aiChatCancel: message<(requestId: string) => void>('ai:chat:cancel'),
   /** Returns the chosen file's path. */
-  'ai:select-image': request<() => string | null>(),
+  aiSelectImage: request<() => string | null>('ai:select-image'),
   /** Returns a data URL; refuses other types than png, jpg, gif and webp, and files over 4 MiB. */
-  'ai:read-image': request<(path: string) => string>(),
-  'ai:chat:chunk': event<(chunk: AiChunkEvent) => void>(),
-  'ai:chat:done': event<(done: AiDoneEvent) => void>(),
-  'ai:chat:error': event<(error: AiErrorEvent) => void>(),
-  'ai:chat:cancelled': event<(cancelled: AiCancelledEvent) => void>(),
-  'ai:chat:tool_start': event<(start: AiToolStartEvent) => void>(),
-  'ai:chat:tool_end': event<(end: AiToolEndEvent) => void>(),
+  aiReadImage: request<(path: string) => string>('ai:read-image'),
+  aiChatOnChunk: event<(chunk: AiChunkEvent) => void>('ai:chat:chunk'),
+  aiChatOffChunk: eventEnd('ai:chat:chunk'),
+  aiChatOnDone: event<(done: AiDoneEvent) => void>('ai:chat:done'),
+  aiChatOffDone: eventEnd('ai:chat:done'),
+  aiChatOnError: event<(error: AiErrorEvent) => void>('ai:chat:error'),
+  aiChatOffError: eventEnd('ai:chat:error'),
+  aiChatOnCancelled: event<(cancelled: AiCancelledEvent) => void>('ai:chat:cancelled'),
+  aiChatOffCancelled: eventEnd('ai:chat:cancelled'),
+  aiChatOnToolStart: event<(start: AiToolStartEvent) => void>('ai:chat:tool_start'),
+  aiChatOffToolStart: eventEnd('ai:chat:tool_start'),
+  aiChatOnToolEnd: event<(end: AiToolEndEvent) => void>('ai:chat:tool_end'),
+  aiChatOffToolEnd: eventEnd('ai:chat:tool_end'),
   /** Saves a conversation; false when the operator closed the dialog. */
-  'ai:export-messages': request<(conversation: string) => boolean>(),
+  aiExportMessages: request<(conversation: string) => boolean>('ai:export-messages'),
   /** Returns the chosen file's text, unread. */
-  'ai:import-messages': request<() => string | null>(),
+  aiImportMessages: request<() => string | null>('ai:import-messages'),
 };
 
 export interface WebSearchConfig {
@@ -97,8 +103,10 @@ export interface WebSearchStatus {
 }
 
 export const webSearch = {
-  'web-search:getConfig': request<() => WebSearchConfig>(),
-  'web-search:setConfig':
-    request<(config: Pick<WebSearchConfig, 'enabled' | 'credentialId'>) => WebSearchConfig>(),
-  'web-search:getStatus': request<() => WebSearchStatus | null>(),
+  webSearchGetConfig: request<() => WebSearchConfig>('web-search:getConfig'),
+  webSearchSetConfig:
+    request<(config: Pick<WebSearchConfig, 'enabled' | 'credentialId'>) => WebSearchConfig>(
+      'web-search:setConfig',
+    ),
+  webSearchGetStatus: request<() => WebSearchStatus | null>('web-search:getStatus'),
 };

@@ -1,20 +1,18 @@
-import type { EventName, MessageName, RequestName, SignatureOf } from './channels';
-import type { EventMethodName, MethodName } from './names';
+import type { channels } from './channels';
+import type { EventChannel, EventEndChannel, LocalFunction, MessageChannel, RequestChannel } from './declare';
 
-type Call<C extends RequestName | MessageName> = Parameters<SignatureOf<C>>;
+type Method<Declared> =
+  Declared extends RequestChannel<infer F>
+    ? (...args: Parameters<F>) => Promise<Awaited<ReturnType<F>>>
+    : Declared extends MessageChannel<infer F>
+      ? (...args: Parameters<F>) => void
+      : Declared extends EventChannel<infer F>
+        ? /** Returns a function that removes just this listener. */ (listener: F) => () => void
+        : Declared extends EventEndChannel
+          ? () => void
+          : Declared extends LocalFunction<infer F>
+            ? F
+            : never;
 
 /** The one object through which a window's page reaches the main process. */
-export type Api = {
-  [C in RequestName as MethodName<C>]: (...args: Call<C>) => Promise<Awaited<ReturnType<SignatureOf<C>>>>;
-} & {
-  [C in MessageName as MethodName<C>]: (...args: Call<C>) => void;
-} & {
-  /** Returns a function that removes just this listener. */
-  [C in EventName as EventMethodName<C, 'on'>]: (listener: SignatureOf<C>) => () => void;
-} & {
-  /** Removes every listener of the event in this window. */
-  [C in EventName as EventMethodName<C, 'off'>]: () => void;
-} & {
-  /** The full local path of a dropped or chosen file; empty when it has none. */
-  getDroppedPath: (file: unknown) => string;
-};
+export type Api = { [Name in keyof typeof channels]: Method<(typeof channels)[Name]> };

@@ -1,7 +1,7 @@
 import { request } from './declare';
 
 export const background = {
-  'background:choose': request<() => { canceled: boolean }>(),
+  backgroundChoose: request<() => { canceled: boolean }>('background:choose'),
   /** The stored JPEG, or nothing when there is none. */
-  'background:read': request<() => Uint8Array | null>(),
+  backgroundRead: request<() => Uint8Array | null>('background:read'),
 };

@@ -1,4 +1,5 @@
 import { request } from './declare';
+import type { DnsProviderCode } from './dns';
 
 /** A stored certificate without its texts. */
 export interface CertificateSummary {
@@ -46,14 +47,12 @@ export interface ChallengePreview {
   txtValue: string;
 }
 
-export type AcmeProvider = 'aliyun' | 'tencent' | 'rainyun';
-
 export interface AcmeApplication extends AcmeName {
   /** Whether the console publishes the TXT record, which takes a credential and its provider, or the operator does. */
   mode: 'auto' | 'manual';
   name: string;
   credentialId?: number;
-  provider?: AcmeProvider;
+  provider?: DnsProviderCode;
   /** Rainyun addresses a zone by its id. */
   domainId?: number;
 }
@@ -66,15 +65,19 @@ export function nameToCertify({ domain, host }: AcmeName): string {
 
 export const certificate = {
   /** A name that is taken gets a random suffix. */
-  'certificate:create':
-    request<(data: Pick<CertificateRecord, 'name' | 'pem' | 'key'>) => CertificateRecord>(),
-  'certificate:detail': request<(id: number) => CertificateRecord>(),
+  certificateCreate:
+    request<(data: Pick<CertificateRecord, 'name' | 'pem' | 'key'>) => CertificateRecord>(
+      'certificate:create',
+    ),
+  certificateDetail: request<(id: number) => CertificateRecord>('certificate:detail'),
   /** Newest first. */
-  'certificate:simpleList': request<() => CertificateSummary[]>(),
-  'certificate:delete': request<(id: number) => { success: true }>(),
-  'certificate:selfSigned': request<(params: SelfSignedParams) => CertificateRecord>(),
+  certificateSimpleList: request<() => CertificateSummary[]>('certificate:simpleList'),
+  certificateDelete: request<(id: number) => { success: true }>('certificate:delete'),
+  certificateSelfSigned: request<(params: SelfSignedParams) => CertificateRecord>('certificate:selfSigned'),
   /** Returns the records to publish by hand before a manual application for the same name. */
-  'certificate:acmeOrder': request<(name: AcmeName) => { challenges: ChallengePreview[] }>(),
+  certificateAcmeOrder:
+    request<(name: AcmeName) => { challenges: ChallengePreview[] }>('certificate:acmeOrder'),
   /** Starts a task that ends with the certificate in the store. */
-  'certificate:acmeApply': request<(application: AcmeApplication) => { taskId: string }>(),
+  certificateAcmeApply:
+    request<(application: AcmeApplication) => { taskId: string }>('certificate:acmeApply'),
 };

@@ -1,37 +1,24 @@
 import { expect, test } from 'vitest';
-import { channels, type ChannelName } from './channels';
-import { eventMethodName, methodName } from './names';
+import { channels } from './channels';
 
-const named = (kind: string) => Object.entries(channels).filter(([, channel]) => channel.kind === kind);
+const declared = Object.entries(channels).flatMap(([name, method]) =>
+  method.kind === 'local' ? [] : [{ name, ...method }],
+);
+const ofKind = (kind: string) => declared.filter((method) => method.kind === kind);
 
 test('the bridge is whole', () => {
-  expect(named('request')).toHaveLength(157);
-  expect(named('message')).toHaveLength(18);
-  expect(named('event')).toHaveLength(19);
+  expect(ofKind('request')).toHaveLength(157);
+  expect(ofKind('message')).toHaveLength(18);
+  expect(ofKind('event')).toHaveLength(19);
 });
 
-test.each<[ChannelName, string]>([
-  ['node:regenCA', 'nodeRegenCA'],
-  ['s3:download-dir', 's3DownloadDir'],
-  ['ssh:term-window:open', 'sshTermWindowOpen'],
-  ['web-search:getConfig', 'webSearchGetConfig'],
-  ['transport:http', 'transportHttp'],
-  ['transport:ws:send', 'wsSend'],
-  ['aliyundns:recordList', 'aliyunDnsRecordList'],
-  ['rainyundns:recordList', 'rainyunDnsRecordList'],
-  ['rainyunservers:vncUrl', 'rainyunServerVncUrl'],
-  ['spice:input', 'spiceSendInput'],
-])('%s is called %s', (channel, method) => {
-  expect(methodName(channel)).toBe(method);
-});
-
-test.each<[ChannelName, string, string]>([
-  ['task:progress', 'taskOnProgress', 'taskOffProgress'],
-  ['ai:chat:tool_start', 'aiChatOnToolStart', 'aiChatOffToolStart'],
-  ['transport:ws:event', 'wsOnEvent', 'wsOffEvent'],
-  ['upload:file:progress', 'uploadOnProgress', 'uploadOffProgress'],
-  ['sync:status-changed', 'syncOnStatusChanged', 'syncOffStatusChanged'],
-  ['ask-ai', 'onAskAi', 'offAskAi'],
-])('%s is followed with %s and left with %s', (channel, on, off) => {
-  expect([eventMethodName(channel, 'on'), eventMethodName(channel, 'off')]).toEqual([on, off]);
+test('no two methods share a channel, except the two of an event', () => {
+  const events = ofKind('event').map(({ name, channel }) => [name, channel]);
+  const ends = ofKind('eventEnd').map(({ name, channel }) => [
+    name.replace('Off', 'On').replace(/^off/, 'on'),
+    channel,
+  ]);
+  expect(ends).toEqual(events);
+  const others = declared.filter(({ kind }) => kind !== 'eventEnd').map(({ channel }) => channel);
+  expect(new Set(others)).toHaveLength(others.length);
 });

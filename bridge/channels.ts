@@ -3,13 +3,13 @@ import { background } from './background';
 import { backup } from './backup';
 import { certificate } from './certificate';
 import { credential } from './credential';
-import type { Channel, EventChannel, MessageChannel, RequestChannel } from './declare';
+import { local, type Channel, type LocalFunction, type MessageChannel, type RequestChannel } from './declare';
 import { aliyunDns, dnspod, rainyunDns } from './dns';
 import { download } from './download';
 import { edgeone } from './edgeone';
 import { edgeonePages } from './edgeone-pages';
 import { l2 } from './l2';
-import { logger } from './logger';
+import { operatorLog } from './logger';
 import { matters } from './matters';
 import { node } from './node';
 import { panel } from './panel';
@@ -26,12 +26,12 @@ import { task } from './task';
 import { transport, upload } from './transport';
 import { version } from './version';
 import { webdav } from './webdav';
-import { askAi, browser, sshTermWindow, window } from './window';
+import { askAi, browser, sshTermWindow, titleBar } from './window';
 
 /** Every channel between the windows and the main process, in the order of the methods of `api`. */
 export const channels = {
   ...node,
-  ...logger,
+  ...operatorLog,
   ...task,
   ...matters,
   ...transport,
@@ -51,8 +51,10 @@ export const channels = {
   ...rainyunServers,
   ...edgeone,
   ...edgeonePages,
+  /** The full local path of a dropped or chosen file; empty when it has none. */
+  getDroppedPath: local<(file: unknown) => string>(),
   ...download,
-  ...window,
+  ...titleBar,
   ...browser,
   ...spice,
   ...safe,
@@ -65,22 +67,9 @@ export const channels = {
   ...panel,
   ...background,
   ...sync,
-} satisfies Record<string, Channel>;
+} satisfies Record<string, Channel | LocalFunction>;
 
 type Channels = typeof channels;
-export type ChannelName = keyof Channels;
-type Named<Kind> = { [C in ChannelName]: Channels[C] extends Kind ? C : never }[ChannelName];
+type Named<Kind> = { [M in keyof Channels]: Channels[M] extends Kind ? M : never }[keyof Channels];
 export type RequestName = Named<RequestChannel>;
 export type MessageName = Named<MessageChannel>;
-export type EventName = Named<EventChannel>;
-
-/** The function type behind a channel: what a request or message takes and returns, or what a listener is given. */
-export type SignatureOf<C extends ChannelName> = NonNullable<Channels[C]['signature']>;
-
-const channelNames = Object.keys(channels) as ChannelName[];
-export const requestNames = channelNames.filter(
-  (name): name is RequestName => channels[name].kind === 'request',
-);
-export const messageNames = channelNames.filter(
-  (name): name is MessageName => channels[name].kind === 'message',
-);

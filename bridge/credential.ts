@@ -16,13 +16,6 @@ export interface CredentialSummary {
 
 export type CredentialOption = Pick<CredentialSummary, 'id' | 'name'>;
 
-/** The types that the L2 master can use, and what it calls them. */
-export const L2_PROVIDERS: Record<string, string | undefined> = {
-  'aliyun-key': 'aliyun',
-  'tencent-key': 'tencent',
-  'rainyun-key': 'rainyun',
-};
-
 export interface CredentialInput {
   name: string;
   type: string;
@@ -32,12 +25,13 @@ export interface CredentialInput {
 }
 
 export const credential = {
-  'credential:create': request<(credential: CredentialInput) => CredentialSummary>(),
-  'credential:list': request<() => CredentialSummary[]>(),
+  credentialCreate: request<(credential: CredentialInput) => CredentialSummary>('credential:create'),
+  credentialList: request<() => CredentialSummary[]>('credential:list'),
   /** The enabled ones of a type, to choose from. */
-  'credential:simpleList': request<(type: string) => CredentialOption[]>(),
-  'credential:update': request<(change: { id: number } & Partial<CredentialInput>) => CredentialSummary>(),
-  'credential:delete': request<(id: number) => { success: true }>(),
-  /** For the types of `L2_PROVIDERS`. */
-  'credential:pushToL2': request<(id: number) => { success: true }>(),
+  credentialSimpleList: request<(type: string) => CredentialOption[]>('credential:simpleList'),
+  credentialUpdate:
+    request<(change: { id: number } & Partial<CredentialInput>) => CredentialSummary>('credential:update'),
+  credentialDelete: request<(id: number) => { success: true }>('credential:delete'),
+  /** For the accounts at a DNS provider (`DNS_ACCOUNTS`). */
+  credentialPushToL2: request<(id: number) => { success: true }>('credential:pushToL2'),
 };

@@ -1,5 +1,14 @@
 import { request } from './declare';
 
+/** The types of credential that open an account at a DNS provider, and what the L2 master calls that provider. */
+export const DNS_ACCOUNTS = {
+  'aliyun-key': 'aliyun',
+  'tencent-key': 'tencent',
+  'rainyun-key': 'rainyun',
+} as const;
+export type DnsAccountType = keyof typeof DNS_ACCOUNTS;
+export type DnsProviderCode = (typeof DNS_ACCOUNTS)[DnsAccountType];
+
 export interface DnsDomainOption {
   /** A number at DNSPod and Rainyun, a text at Aliyun. */
   domainId: number | string;
@@ -121,30 +130,41 @@ type ById = Account & { domainId: number | string };
 type Search = { keyword?: string; page?: number };
 
 export const dnspod = {
-  'dnspod:domainSimpleList': request<(account: Account) => DnsDomainOption[]>(),
-  'dnspod:recordList': request<(query: ByName & Search) => DnsRecordPage<DnspodRecord>>(),
-  'dnspod:recordOptions': request<() => DnsRecordOptions>(),
-  'dnspod:createRecord': request<(record: ByName & DnspodRecordData) => { recordId?: number }>(),
-  'dnspod:modifyRecord': request<(record: ByName & DnspodRecordChange) => { recordId?: number }>(),
-  'dnspod:deleteRecord': request<(record: ByName & { recordId: number }) => void>(),
+  dnspodDomainSimpleList: request<(account: Account) => DnsDomainOption[]>('dnspod:domainSimpleList'),
+  dnspodRecordList: request<(query: ByName & Search) => DnsRecordPage<DnspodRecord>>('dnspod:recordList'),
+  dnspodRecordOptions: request<() => DnsRecordOptions>('dnspod:recordOptions'),
+  dnspodCreateRecord:
+    request<(record: ByName & DnspodRecordData) => { recordId?: number }>('dnspod:createRecord'),
+  dnspodModifyRecord:
+    request<(record: ByName & DnspodRecordChange) => { recordId?: number }>('dnspod:modifyRecord'),
+  dnspodDeleteRecord: request<(record: ByName & { recordId: number }) => void>('dnspod:deleteRecord'),
 };
 
 export const aliyunDns = {
-  'aliyundns:domainSimpleList': request<(account: Account) => DnsDomainOption[]>(),
-  'aliyundns:recordList': request<(query: ByName & Search) => DnsRecordPage<AliyunDnsRecord>>(),
-  'aliyundns:recordOptions': request<() => DnsRecordOptions>(),
-  'aliyundns:createRecord': request<(record: ByName & AliyunDnsRecordData) => { recordId?: string }>(),
-  'aliyundns:modifyRecord':
-    request<(record: ByName & AliyunDnsRecordData & { recordId: string }) => { recordId?: string }>(),
-  'aliyundns:deleteRecord': request<(record: ByName & { recordId: string }) => void>(),
+  aliyunDnsDomainSimpleList: request<(account: Account) => DnsDomainOption[]>('aliyundns:domainSimpleList'),
+  aliyunDnsRecordList:
+    request<(query: ByName & Search) => DnsRecordPage<AliyunDnsRecord>>('aliyundns:recordList'),
+  aliyunDnsRecordOptions: request<() => DnsRecordOptions>('aliyundns:recordOptions'),
+  aliyunDnsCreateRecord:
+    request<(record: ByName & AliyunDnsRecordData) => { recordId?: string }>('aliyundns:createRecord'),
+  aliyunDnsModifyRecord:
+    request<(record: ByName & AliyunDnsRecordData & { recordId: string }) => { recordId?: string }>(
+      'aliyundns:modifyRecord',
+    ),
+  aliyunDnsDeleteRecord: request<(record: ByName & { recordId: string }) => void>('aliyundns:deleteRecord'),
 };
 
 export const rainyunDns = {
-  'rainyundns:domainSimpleList': request<(account: Account) => DnsDomainOption[]>(),
-  'rainyundns:recordList': request<(query: ById & { page?: number }) => DnsRecordPage<RainyunDnsRecord>>(),
-  'rainyundns:recordOptions': request<() => DnsRecordOptions>(),
-  'rainyundns:createRecord': request<(record: ById & RainyunDnsRecordData) => RainyunDnsReply>(),
-  'rainyundns:modifyRecord':
-    request<(record: ById & RainyunDnsRecordData & { recordId: number }) => RainyunDnsReply>(),
-  'rainyundns:deleteRecord': request<(record: ById & { recordId: number }) => RainyunDnsReply>(),
+  rainyunDnsDomainSimpleList: request<(account: Account) => DnsDomainOption[]>('rainyundns:domainSimpleList'),
+  rainyunDnsRecordList:
+    request<(query: ById & { page?: number }) => DnsRecordPage<RainyunDnsRecord>>('rainyundns:recordList'),
+  rainyunDnsRecordOptions: request<() => DnsRecordOptions>('rainyundns:recordOptions'),
+  rainyunDnsCreateRecord:
+    request<(record: ById & RainyunDnsRecordData) => RainyunDnsReply>('rainyundns:createRecord'),
+  rainyunDnsModifyRecord:
+    request<(record: ById & RainyunDnsRecordData & { recordId: number }) => RainyunDnsReply>(
+      'rainyundns:modifyRecord',
+    ),
+  rainyunDnsDeleteRecord:
+    request<(record: ById & { recordId: number }) => RainyunDnsReply>('rainyundns:deleteRecord'),
 };

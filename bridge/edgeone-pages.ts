@@ -47,13 +47,21 @@ interface Account {
 export type PagesProjectRef = Account & { projectId: string };
 
 export const edgeonePages = {
-  'edgeonePages:projectList':
-    request<(query: Account & { offset?: number; keyword?: string }) => PagesProjectList>(),
+  edgeonePagesProjectList:
+    request<(query: Account & { offset?: number; keyword?: string }) => PagesProjectList>(
+      'edgeonePages:projectList',
+    ),
   /** Returns the id of the task. */
-  'edgeonePages:deploy':
-    request<(order: PagesProjectRef & { localPath: string; env?: PagesEnvironment }) => string>(),
-  'edgeonePages:deploymentList': request<(project: PagesProjectRef) => PagesDeployment[]>(),
-  'edgeonePages:resolvePreviewUrl': request<(preview: Account & { url: string }) => string>(),
-  'edgeonePages:selectFolder': selectFolder,
-  'edgeonePages:selectFile': selectFiles,
+  edgeonePagesDeploy:
+    request<(order: PagesProjectRef & { localPath: string; env?: PagesEnvironment }) => string>(
+      'edgeonePages:deploy',
+    ),
+  edgeonePagesDeploymentList: request<(project: PagesProjectRef) => PagesDeployment[]>(
+    'edgeonePages:deploymentList',
+  ),
+  edgeonePagesResolvePreviewUrl: request<(preview: Account & { url: string }) => string>(
+    'edgeonePages:resolvePreviewUrl',
+  ),
+  edgeonePagesSelectFolder: selectFolder('edgeonePages:selectFolder'),
+  edgeonePagesSelectFile: selectFiles('edgeonePages:selectFile'),
 };

@@ -145,12 +145,18 @@ export type EdgeOneZoneOwner = Account & { zoneId: string };
 type Report = Account & EdgeOneReportQuery;
 
 export const edgeone = {
-  'edgeone:zoneList': request<(query: Account & { keyword?: string; page?: number }) => EdgeOneZonePage>(),
-  'edgeone:zoneSimpleList': request<(account: Account) => EdgeOneZoneOption[]>(),
-  'edgeone:accelerationDomains': request<(zone: EdgeOneZoneOwner) => EdgeOneDomainList>(),
-  'edgeone:billingData': request<(query: Report) => EdgeOneTimingReport<L7Metric>>(),
-  'edgeone:originPullData': request<(query: Report) => EdgeOneTimingReport<OriginPullMetric>>(),
-  'edgeone:topAnalysisData': request<(query: Report & { metric: string }) => EdgeOneTopItem[]>(),
-  'edgeone:createPurgeTask': request<(purge: EdgeOneZoneOwner & EdgeOnePurge) => EdgeOnePurgeResult>(),
-  'edgeone:purgeTasks': request<(zone: EdgeOneZoneOwner) => EdgeOnePurgeTaskList>(),
+  edgeoneZoneList:
+    request<(query: Account & { keyword?: string; page?: number }) => EdgeOneZonePage>('edgeone:zoneList'),
+  edgeoneZoneSimpleList: request<(account: Account) => EdgeOneZoneOption[]>('edgeone:zoneSimpleList'),
+  edgeoneAccelerationDomains: request<(zone: EdgeOneZoneOwner) => EdgeOneDomainList>(
+    'edgeone:accelerationDomains',
+  ),
+  edgeoneBillingData: request<(query: Report) => EdgeOneTimingReport<L7Metric>>('edgeone:billingData'),
+  edgeoneOriginPullData:
+    request<(query: Report) => EdgeOneTimingReport<OriginPullMetric>>('edgeone:originPullData'),
+  edgeoneTopAnalysisData:
+    request<(query: Report & { metric: string }) => EdgeOneTopItem[]>('edgeone:topAnalysisData'),
+  edgeoneCreatePurgeTask:
+    request<(purge: EdgeOneZoneOwner & EdgeOnePurge) => EdgeOnePurgeResult>('edgeone:createPurgeTask'),
+  edgeonePurgeTasks: request<(zone: EdgeOneZoneOwner) => EdgeOnePurgeTaskList>('edgeone:purgeTasks'),
 };

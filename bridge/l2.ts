@@ -22,15 +22,16 @@ export interface ServerCertBundle {
 }
 
 export const l2 = {
-  'l2:status': request<() => { configured: boolean }>(),
-  'l2:getConfig': request<() => L2Status>(),
-  'l2:saveConfig': request<(config: Omit<L2Config, 'updatedAt'>) => { configured: true } & L2Config>(),
-  'l2:clear': request<() => { success: true }>(),
-  'l2:http': request<(options?: HttpForwardOptions) => TransportResult>(),
-  'l2:getCert': request<() => ServerCertBundle>(),
+  l2Status: request<() => { configured: boolean }>('l2:status'),
+  l2GetConfig: request<() => L2Status>('l2:getConfig'),
+  l2SaveConfig:
+    request<(config: Omit<L2Config, 'updatedAt'>) => { configured: true } & L2Config>('l2:saveConfig'),
+  l2Clear: request<() => { success: true }>('l2:clear'),
+  l2Http: request<(options?: HttpForwardOptions) => TransportResult>('l2:http'),
+  l2GetCert: request<() => ServerCertBundle>('l2:getCert'),
   /** Replaces an edge site's content by a zip file; returns the task's id. */
-  'l2:uploadContent': request<(content: { siteId: number; filePath: string }) => string>(),
+  l2UploadContent: request<(content: { siteId: number; filePath: string }) => string>('l2:uploadContent'),
   /** Tells nodes where to report; returns the task's id. */
-  'l2:batchDeployConfig': request<(nodes: { nodeIds: (number | string)[] }) => string>(),
-  'l2:selectZip': request<() => { canceled: boolean; filePaths: string[] }>(),
+  l2BatchDeployConfig: request<(nodes: { nodeIds: (number | string)[] }) => string>('l2:batchDeployConfig'),
+  l2SelectZip: request<() => { canceled: boolean; filePaths: string[] }>('l2:selectZip'),
 };

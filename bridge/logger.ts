@@ -12,7 +12,7 @@ export interface LogEntry {
 /** A console message of a window that begins with this goes into the log as an error. */
 export const PAGE_ERROR_MARK = '[page error] ';
 
-export const logger = {
+export const operatorLog = {
   /** 0 is today, -1 yesterday, down to -30. */
-  'logger:list': request<(dayOffset?: number) => LogEntry[]>(),
+  loggerList: request<(dayOffset?: number) => LogEntry[]>('logger:list'),
 };

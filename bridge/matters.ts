@@ -16,6 +16,6 @@ export type MattersSaveReply =
   { success: true; etag: string } | { success: false; code: string; message: string };
 
 export const matters = {
-  'matters:list': request<() => { success: true; data: MatterItem[]; etag: string }>(),
-  'matters:save': request<(body: { data: MatterItem[]; etag?: string }) => MattersSaveReply>(),
+  mattersList: request<() => { success: true; data: MatterItem[]; etag: string }>('matters:list'),
+  mattersSave: request<(body: { data: MatterItem[]; etag?: string }) => MattersSaveReply>('matters:save'),
 };

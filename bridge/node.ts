@@ -34,15 +34,19 @@ export interface AuthorityExpiry {
 }
 
 export const node = {
-  'node:list': request<() => NodeRecord[]>(),
-  'node:types': request<() => NodeBrief[]>(),
-  'node:get': request<(id: number) => NodeRecord | null>(),
-  'node:add':
-    request<(node: Pick<NodeRecord, 'id' | 'type' | 'address'> & { remark?: string }) => NodeRecord>(),
-  'node:update':
-    request<(change: { id: number; field: 'remark' | 'type' | 'address'; value: string }) => NodeRecord>(),
-  'node:delete': request<(id: number) => { success: true }>(),
-  'node:regenCA': request<() => { success: true }>(),
-  'node:caExpiry': request<() => AuthorityExpiry>(),
-  'node:getCert': request<(id: number) => NodeCertBundle>(),
+  nodeList: request<() => NodeRecord[]>('node:list'),
+  nodeTypes: request<() => NodeBrief[]>('node:types'),
+  nodeGet: request<(id: number) => NodeRecord | null>('node:get'),
+  nodeAdd:
+    request<(node: Pick<NodeRecord, 'id' | 'type' | 'address'> & { remark?: string }) => NodeRecord>(
+      'node:add',
+    ),
+  nodeUpdate:
+    request<(change: { id: number; field: 'remark' | 'type' | 'address'; value: string }) => NodeRecord>(
+      'node:update',
+    ),
+  nodeDelete: request<(id: number) => { success: true }>('node:delete'),
+  nodeRegenCA: request<() => { success: true }>('node:regenCA'),
+  nodeCaExpiry: request<() => AuthorityExpiry>('node:caExpiry'),
+  nodeGetCert: request<(id: number) => NodeCertBundle>('node:getCert'),
 };

@@ -22,8 +22,8 @@ export interface PanelOpenReply {
 
 export const panel = {
   /** Logs in with a configuration that need not be stored, and opens nothing. */
-  'panel:test': request<(credential: { type: string; config: object }) => PanelTestReply>(),
+  panelTest: request<(credential: { type: string; config: object }) => PanelTestReply>('panel:test'),
   /** Opens the panel in the built-in browser, also when the login fails. */
-  'panel:open': request<(credentialId: number) => PanelOpenReply>(),
-  'panel:types': request<() => PanelType[]>(),
+  panelOpen: request<(credentialId: number) => PanelOpenReply>('panel:open'),
+  panelTypes: request<() => PanelType[]>('panel:types'),
 };

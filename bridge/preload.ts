@@ -1,11 +1,11 @@
 import { contextBridge, ipcRenderer, webUtils, type IpcRendererEvent } from 'electron';
 import type { Api } from './api';
 import { channels } from './channels';
-import { eventMethodName, methodName } from './names';
+import type { Channel } from './declare';
 
-type Method = (...args: never[]) => unknown;
+type Listener = (...payload: unknown[]) => void;
 
-function listen(channel: string, callback: (...payload: unknown[]) => void): () => void {
+function listen(channel: string, callback: Listener): () => void {
   const listener = (_event: IpcRendererEvent, ...payload: unknown[]) => callback(...payload);
   ipcRenderer.on(channel, listener);
   return () => void ipcRenderer.removeListener(channel, listener);
@@ -25,20 +25,6 @@ ipcRenderer.on('flow', async (event, taken: string, size: number, channel: strin
   ipcRenderer.send(taken, size);
 });
 
-function methodsOf(channel: string, kind: string): [string, Method][] {
-  if (kind === 'request')
-    return [[methodName(channel), (...args: unknown[]) => ipcRenderer.invoke(channel, ...args)]];
-  if (kind === 'message')
-    return [[methodName(channel), (...args: unknown[]) => ipcRenderer.send(channel, ...args)]];
-  return [
-    [
-      eventMethodName(channel, 'on'),
-      (callback: (...payload: unknown[]) => void) => listen(channel, callback),
-    ],
-    [eventMethodName(channel, 'off'), () => void ipcRenderer.removeAllListeners(channel)],
-  ];
-}
-
 function getDroppedPath(file: unknown): string {
   try {
     return webUtils.getPathForFile(file as File);
@@ -47,14 +33,24 @@ function getDroppedPath(file: unknown): string {
   }
 }
 
-const methods = Object.entries(channels).flatMap(([channel, { kind }]) => {
-  const own = methodsOf(channel, kind);
-  // The one method without a channel stands before the downloads.
-  return channel === 'download:node-file'
-    ? [['getDroppedPath', getDroppedPath] as [string, Method], ...own]
-    : own;
-});
-const api = Object.fromEntries(methods) as unknown as Api;
+function methodOf({ kind, channel }: Channel) {
+  switch (kind) {
+    case 'request':
+      return (...args: unknown[]) => ipcRenderer.invoke(channel, ...args);
+    case 'message':
+      return (...args: unknown[]) => ipcRenderer.send(channel, ...args);
+    case 'event':
+      return (callback: Listener) => listen(channel, callback);
+    case 'eventEnd':
+      return () => void ipcRenderer.removeAllListeners(channel);
+  }
+}
+
+const methods = Object.entries(channels).map(([name, declared]) => [
+  name,
+  declared.kind === 'local' ? getDroppedPath : methodOf(declared),
+]);
+const api = Object.fromEntries(methods) as Api;
 
 try {
   if (process.contextIsolated) contextBridge.exposeInMainWorld('api', api);

@@ -102,11 +102,17 @@ interface Account {
 export type RainyunServerRef = Account & { serverId: number };
 
 export const rainyunServers = {
-  'rainyunservers:list': request<(query: Account & RainyunServerQuery) => RainyunServerListResult>(),
-  'rainyunservers:options': request<() => { searchTypes: typeof SEARCH_TYPES }>(),
-  'rainyunservers:updateTag': request<(change: RainyunServerRef & { tagName?: string }) => unknown>(),
-  'rainyunservers:detail': request<(server: RainyunServerRef) => RainyunServerNetworkDetail>(),
-  'rainyunservers:power': request<(order: RainyunServerRef & { action: RainyunPowerAction }) => unknown>(),
-  'rainyunservers:vncUrl':
-    request<(server: RainyunServerRef & { consoleType?: RainyunConsoleType }) => string>(),
+  rainyunServerList:
+    request<(query: Account & RainyunServerQuery) => RainyunServerListResult>('rainyunservers:list'),
+  rainyunServerOptions: request<() => { searchTypes: typeof SEARCH_TYPES }>('rainyunservers:options'),
+  rainyunServerUpdateTag:
+    request<(change: RainyunServerRef & { tagName?: string }) => unknown>('rainyunservers:updateTag'),
+  rainyunServerDetail:
+    request<(server: RainyunServerRef) => RainyunServerNetworkDetail>('rainyunservers:detail'),
+  rainyunServerPower:
+    request<(order: RainyunServerRef & { action: RainyunPowerAction }) => unknown>('rainyunservers:power'),
+  rainyunServerVncUrl:
+    request<(server: RainyunServerRef & { consoleType?: RainyunConsoleType }) => string>(
+      'rainyunservers:vncUrl',
+    ),
 };

@@ -12,8 +12,10 @@ export interface RelaylineMapping {
 }
 
 export const relayline = {
-  'relayline:start':
-    request<(forward: Omit<RelaylineMapping, 'mode'> & { mode?: RelaylineMode }) => { success: true }>(),
-  'relayline:stop': request<(forward: { localPort: number }) => { success: true }>(),
-  'relayline:list': request<() => { success: true; data: RelaylineMapping[] }>(),
+  relaylineStart:
+    request<(forward: Omit<RelaylineMapping, 'mode'> & { mode?: RelaylineMode }) => { success: true }>(
+      'relayline:start',
+    ),
+  relaylineStop: request<(forward: { localPort: number }) => { success: true }>('relayline:stop'),
+  relaylineList: request<() => { success: true; data: RelaylineMapping[] }>('relayline:list'),
 };

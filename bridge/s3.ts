@@ -33,18 +33,20 @@ type ByKey = StorageAccount & { key: string };
 
 /** Deletions, downloads and uploads return their task's id. */
 export const s3 = {
-  's3:list': request<(folder: InFolder & { continuationToken?: string | null }) => S3ListPage>(),
-  's3:createFolder': request<(folder: InFolder & { folderName: string }) => { key: string; etag: string }>(),
-  's3:delete': request<(target: StorageAccount & ({ keys: string[] } | { prefix: string })) => string>(),
+  s3List: request<(folder: InFolder & { continuationToken?: string | null }) => S3ListPage>('s3:list'),
+  s3CreateFolder:
+    request<(folder: InFolder & { folderName: string }) => { key: string; etag: string }>('s3:createFolder'),
+  s3Delete:
+    request<(target: StorageAccount & ({ keys: string[] } | { prefix: string })) => string>('s3:delete'),
   /** The file name only names the task. */
-  's3:download': request<(object: ByKey & { filename?: string }) => string>(),
-  's3:download-dir': request<(folder: StorageAccount & { prefix: string }) => string>(),
+  s3Download: request<(object: ByKey & { filename?: string }) => string>('s3:download'),
+  s3DownloadDir: request<(folder: StorageAccount & { prefix: string }) => string>('s3:download-dir'),
   /** The link lasts for so many seconds, an hour by default. */
-  's3:presign': request<(object: ByKey & { expiresIn?: number }) => S3PresignResult>(),
-  's3:preview': request<(object: ByKey) => S3PreviewResult>(),
+  s3Presign: request<(object: ByKey & { expiresIn?: number }) => S3PresignResult>('s3:presign'),
+  s3Preview: request<(object: ByKey) => S3PreviewResult>('s3:preview'),
   /** An item may be a folder, which keeps its name under the prefix. */
-  's3:upload': request<(upload: InFolder & { items: { localPath: string }[] }) => string>(),
-  's3:select-files': selectFiles,
-  's3:select-folder': selectFolder,
-  's3:stat-file': statFile,
+  s3Upload: request<(upload: InFolder & { items: { localPath: string }[] }) => string>('s3:upload'),
+  s3SelectFiles: selectFiles('s3:select-files'),
+  s3SelectFolder: selectFolder('s3:select-folder'),
+  s3StatFile: statFile('s3:stat-file'),
 };

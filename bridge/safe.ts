@@ -5,8 +5,8 @@ export type DisableMode = 'device' | 'password' | 'discard';
 
 export const safe = {
   /** Null: off. True: on, and this machine unlocks it. False: on, and only the recovery password helps. */
-  'safe:status': request<() => boolean | null>(),
+  safeStatus: request<() => boolean | null>('safe:status'),
   /** Both answer the id of a desktop task. */
-  'safe:enable': request<(password: string) => string>(),
-  'safe:disable': request<(choice: { mode: DisableMode; password?: string }) => string>(),
+  safeEnable: request<(password: string) => string>('safe:enable'),
+  safeDisable: request<(choice: { mode: DisableMode; password?: string }) => string>('safe:disable'),
 };

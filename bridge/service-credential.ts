@@ -18,11 +18,14 @@ type Place = Pick<ServiceCredentialRecord, 'nodeId' | 'serviceType' | 'container
 
 export const serviceCred = {
   /** Writes the one record of that node, service and container. */
-  'serviceCred:upsert': request<(record: Place & { password: string }) => ServiceCredentialRecord>(),
-  'serviceCred:findByContainer': request<(place: Place) => ServiceCredentialRecord | null>(),
-  'serviceCred:list':
+  serviceCredUpsert:
+    request<(record: Place & { password: string }) => ServiceCredentialRecord>('serviceCred:upsert'),
+  serviceCredFindByContainer: request<(place: Place) => ServiceCredentialRecord | null>(
+    'serviceCred:findByContainer',
+  ),
+  serviceCredList:
     request<
       (filter?: Partial<Pick<Place, 'nodeId' | 'serviceType'>>) => Omit<ServiceCredentialRecord, 'password'>[]
-    >(),
-  'serviceCred:delete': request<(id: number) => { success: true }>(),
+    >('serviceCred:list'),
+  serviceCredDelete: request<(id: number) => { success: true }>('serviceCred:delete'),
 };

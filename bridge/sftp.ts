@@ -31,15 +31,15 @@ type Move = { oldPath: string; newPath: string };
 
 /** Deletions, downloads and uploads return their task's id. */
 export const sftp = {
-  'sftp:list': request<(folder: ByPath) => SftpListing>(),
-  'sftp:preview': request<(file: ByRemotePath) => FilePreview>(),
-  'sftp:mkdir': request<(folder: ByPath) => { success: true; path: string }>(),
-  'sftp:rename': request<(move: StorageAccount & Move) => { success: true } & Move>(),
-  'sftp:delete': request<(entry: ByPath) => string>(),
-  'sftp:upload': request<(upload: StorageAccount & { items: SftpUploadSource[] }) => string>(),
-  'sftp:select-files': selectFiles,
-  'sftp:stat-file': statFile,
-  'sftp:select-folder': selectFolder,
-  'sftp:download': request<(file: ByRemotePath) => string>(),
-  'sftp:download-dir': request<(folder: ByRemotePath) => string>(),
+  sftpList: request<(folder: ByPath) => SftpListing>('sftp:list'),
+  sftpPreview: request<(file: ByRemotePath) => FilePreview>('sftp:preview'),
+  sftpMkdir: request<(folder: ByPath) => { success: true; path: string }>('sftp:mkdir'),
+  sftpRename: request<(move: StorageAccount & Move) => { success: true } & Move>('sftp:rename'),
+  sftpDelete: request<(entry: ByPath) => string>('sftp:delete'),
+  sftpUpload: request<(upload: StorageAccount & { items: SftpUploadSource[] }) => string>('sftp:upload'),
+  sftpSelectFiles: selectFiles('sftp:select-files'),
+  sftpStatFile: statFile('sftp:stat-file'),
+  sftpSelectFolder: selectFolder('sftp:select-folder'),
+  sftpDownload: request<(file: ByRemotePath) => string>('sftp:download'),
+  sftpDownloadDir: request<(folder: ByRemotePath) => string>('sftp:download-dir'),
 };

@@ -1,4 +1,4 @@
-import { event, message, request } from './declare';
+import { event, eventEnd, message, request } from './declare';
 
 export interface SpiceSessionTarget {
   nodeId: string;
@@ -99,11 +99,14 @@ export type SpiceInputMessage =
 /** The graphical console. Every channel but the first belongs to the console's own window. */
 export const spice = {
   /** Opens or focuses the one console window; a running session gives way. */
-  'spice:open': request<(target: SpiceSessionTarget) => SpiceAnswer>(),
-  'spice:ready': message<() => void>(),
-  'spice:session': event<(target: SpiceSessionTarget) => void>(),
-  'spice:op': event<(op: SpiceDrawOp, bytes?: Uint8Array) => void>(),
-  'spice:status': event<(status: SpiceStatusEvent) => void>(),
-  'spice:input': message<(input: SpiceInputMessage) => void>(),
-  'spice:ctl': request<(action: 'reconnect' | 'close') => SpiceAnswer>(),
+  spiceOpen: request<(target: SpiceSessionTarget) => SpiceAnswer>('spice:open'),
+  spiceReady: message<() => void>('spice:ready'),
+  spiceOnSession: event<(target: SpiceSessionTarget) => void>('spice:session'),
+  spiceOffSession: eventEnd('spice:session'),
+  spiceOnOp: event<(op: SpiceDrawOp, bytes?: Uint8Array) => void>('spice:op'),
+  spiceOffOp: eventEnd('spice:op'),
+  spiceOnStatus: event<(status: SpiceStatusEvent) => void>('spice:status'),
+  spiceOffStatus: eventEnd('spice:status'),
+  spiceSendInput: message<(input: SpiceInputMessage) => void>('spice:input'),
+  spiceCtl: request<(action: 'reconnect' | 'close') => SpiceAnswer>('spice:ctl'),
 };

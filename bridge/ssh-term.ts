@@ -1,4 +1,4 @@
-import { event, message } from './declare';
+import { event, eventEnd, message } from './declare';
 
 /** The most columns, and the most rows. */
 export const TERM_DIMENSION_MAX = 500;
@@ -24,10 +24,11 @@ export type SshTermEvent = { token?: string } & (
 );
 
 export const sshTerm = {
-  'ssh:term:open': message<(request: SshTermRequest) => void>(),
-  'ssh:term:data': message<(connId: string, data: string | Uint8Array) => void>(),
-  'ssh:term:resize': message<(connId: string, cols: number, rows: number) => void>(),
-  'ssh:term:close': message<(connId: string) => void>(),
+  sshTermOpen: message<(request: SshTermRequest) => void>('ssh:term:open'),
+  sshTermData: message<(connId: string, data: string | Uint8Array) => void>('ssh:term:data'),
+  sshTermResize: message<(connId: string, cols: number, rows: number) => void>('ssh:term:resize'),
+  sshTermClose: message<(connId: string) => void>('ssh:term:close'),
   /** Goes only to the page that opened the session. The shell waits for a listener that returns a promise. */
-  'ssh:term:event': event<(event: SshTermEvent) => void>(),
+  sshTermOnEvent: event<(event: SshTermEvent) => void>('ssh:term:event'),
+  sshTermOffEvent: eventEnd('ssh:term:event'),
 };

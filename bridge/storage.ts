@@ -17,6 +17,6 @@ export interface LocalChoice {
 }
 
 /** Every store offers these three under its own name. */
-export const selectFiles = request<() => LocalChoice>();
-export const selectFolder = request<() => LocalChoice>();
-export const statFile = request<(filePath: string) => { size: number }>();
+export const selectFiles = request<() => LocalChoice>;
+export const selectFolder = request<() => LocalChoice>;
+export const statFile = request<(filePath: string) => { size: number }>;

@@ -1,4 +1,4 @@
-import { event, request } from './declare';
+import { event, eventEnd, request } from './declare';
 
 export type SyncMode = 'standalone' | 'primary' | 'replica';
 
@@ -57,27 +57,30 @@ export type SyncImportReply =
   | ({ needConfirm: false; restartRecommended: true } & SyncApplied);
 
 export const sync = {
-  'sync:status': request<() => SyncStatus>(),
-  'sync:enable':
-    request<(settings: SyncSettings) => { settings: SyncSettings } & (SyncUploaded | SyncBusy)>(),
+  syncStatus: request<() => SyncStatus>('sync:status'),
+  syncEnable:
+    request<(settings: SyncSettings) => { settings: SyncSettings } & (SyncUploaded | SyncBusy)>(
+      'sync:enable',
+    ),
   /** `removeError` says why the storage object is still there; it is empty when nothing went wrong. */
-  'sync:disable': request<
+  syncDisable: request<
     (choice?: { removeRemote?: boolean; purge?: boolean }) => {
       success: true;
       mode: SyncMode;
       removeError: string;
     }
-  >(),
-  'sync:reset-keypair': request<() => SyncDone & { keyId: string }>(),
-  'sync:trigger-now': request<() => SyncUploaded | SyncFetched>(),
-  'sync:confirm-ca-change': request<() => SyncApplied>(),
-  'sync:export-bundle':
-    request<
-      (protection: { password: string }) => { canceled: true } | { canceled: false; filePath: string }
-    >(),
-  'sync:import-bundle':
-    request<
-      (choice: { password: string; confirmReplace?: boolean }) => { canceled: true } | SyncImportReply
-    >(),
-  'sync:status-changed': event<(status: SyncStatus) => void>(),
+  >('sync:disable'),
+  syncResetKeypair: request<() => SyncDone & { keyId: string }>('sync:reset-keypair'),
+  syncTriggerNow: request<() => SyncUploaded | SyncFetched>('sync:trigger-now'),
+  syncConfirmCaChange: request<() => SyncApplied>('sync:confirm-ca-change'),
+  syncExportBundle:
+    request<(protection: { password: string }) => { canceled: true } | { canceled: false; filePath: string }>(
+      'sync:export-bundle',
+    ),
+  syncImportBundle:
+    request<(choice: { password: string; confirmReplace?: boolean }) => { canceled: true } | SyncImportReply>(
+      'sync:import-bundle',
+    ),
+  syncOnStatusChanged: event<(status: SyncStatus) => void>('sync:status-changed'),
+  syncOffStatusChanged: eventEnd('sync:status-changed'),
 };

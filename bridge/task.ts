@@ -1,4 +1,4 @@
-import { event, request } from './declare';
+import { event, eventEnd, request } from './declare';
 
 export type TaskStatus = 'pending' | 'running' | 'completed' | 'failed' | 'cancelled';
 
@@ -54,12 +54,13 @@ export interface TaskProgressEvent {
 
 export const task = {
   /** Runs a command on a host; returns the task's id. */
-  'task:createSsh': request<(params: SshTaskParams) => string>(),
-  'task:list': request<() => TaskSummary[]>(),
-  'task:detail': request<(taskId: string) => TaskRecord | null>(),
-  'task:cancel': request<(taskId: string) => boolean>(),
-  'task:remove': request<(taskId: string) => boolean>(),
+  taskCreateSsh: request<(params: SshTaskParams) => string>('task:createSsh'),
+  taskList: request<() => TaskSummary[]>('task:list'),
+  taskDetail: request<(taskId: string) => TaskRecord | null>('task:detail'),
+  taskCancel: request<(taskId: string) => boolean>('task:cancel'),
+  taskRemove: request<(taskId: string) => boolean>('task:remove'),
   /** Returns how many were removed. */
-  'task:clearCompleted': request<() => number>(),
-  'task:progress': event<(progress: TaskProgressEvent) => void>(),
+  taskClearCompleted: request<() => number>('task:clearCompleted'),
+  taskOnProgress: event<(progress: TaskProgressEvent) => void>('task:progress'),
+  taskOffProgress: eventEnd('task:progress'),
 };

@@ -1,4 +1,4 @@
-import { event, message, request } from './declare';
+import { event, eventEnd, message, request } from './declare';
 
 export interface HttpForwardOptions {
   /** GET without one. */
@@ -45,18 +45,20 @@ export type TransportWsEvent = { connId: number } & (
 );
 
 export const transport = {
-  'transport:http': request<(nodeId: number, options?: HttpForwardOptions) => TransportResult>(),
+  transportHttp: request<(nodeId: number, options?: HttpForwardOptions) => TransportResult>('transport:http'),
   /** The connection's id comes with its first event, "created". */
-  'transport:ws:open': message<(nodeId: number, subpath?: string) => void>(),
-  'transport:ws:send': message<(connId: number, data: unknown) => void>(),
-  'transport:ws:close': message<(connId: number) => void>(),
-  'transport:ws:event': event<(event: TransportWsEvent) => void>(),
+  wsOpen: message<(nodeId: number, subpath?: string) => void>('transport:ws:open'),
+  wsSend: message<(connId: number, data: unknown) => void>('transport:ws:send'),
+  wsClose: message<(connId: number) => void>('transport:ws:close'),
+  wsOnEvent: event<(event: TransportWsEvent) => void>('transport:ws:event'),
+  wsOffEvent: eventEnd('transport:ws:event'),
 };
 
 export const upload = {
   /** Returns what the node said. One upload runs at a time. */
-  'upload:file': request<(nodeId: number, options: UploadFileOptions) => Record<string, unknown>>(),
+  uploadFile: request<(nodeId: number, options: UploadFileOptions) => Record<string, unknown>>('upload:file'),
   /** Whether an upload was running. */
-  'upload:cancel': request<() => boolean>(),
-  'upload:file:progress': event<(progress: UploadProgressEvent) => void>(),
+  uploadCancel: request<() => boolean>('upload:cancel'),
+  uploadOnProgress: event<(progress: UploadProgressEvent) => void>('upload:file:progress'),
+  uploadOffProgress: eventEnd('upload:file:progress'),
 };

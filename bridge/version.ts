@@ -10,6 +10,6 @@ export interface ComponentVersion {
 }
 
 export const version = {
-  'version:check': request<(type: ComponentType) => ComponentVersion>(),
-  'version:platform': request<() => NodeJS.Platform>(),
+  versionCheck: request<(type: ComponentType) => ComponentVersion>('version:check'),
+  versionPlatform: request<() => NodeJS.Platform>('version:platform'),
 };

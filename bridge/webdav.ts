@@ -20,14 +20,15 @@ type ByPath = StorageAccount & { path: string };
 
 /** Deletions, downloads and uploads return their task's id. */
 export const webdav = {
-  'webdav:list': request<(folder: InFolder) => WebdavListing>(),
-  'webdav:mkdir': request<(folder: InFolder & { folderName: string }) => { path: string }>(),
+  webdavList: request<(folder: InFolder) => WebdavListing>('webdav:list'),
+  webdavMkdir: request<(folder: InFolder & { folderName: string }) => { path: string }>('webdav:mkdir'),
   /** Takes files only. */
-  'webdav:upload': request<(upload: InFolder & { items: { localPath: string }[] }) => string>(),
-  'webdav:download': request<(file: ByPath) => string>(),
-  'webdav:delete': request<(entry: ByPath) => string>(),
-  'webdav:rename': request<(entry: ByPath & { newName: string }) => { from: string; to: string }>(),
-  'webdav:select-files': selectFiles,
-  'webdav:select-folder': selectFolder,
-  'webdav:stat-file': statFile,
+  webdavUpload: request<(upload: InFolder & { items: { localPath: string }[] }) => string>('webdav:upload'),
+  webdavDownload: request<(file: ByPath) => string>('webdav:download'),
+  webdavDelete: request<(entry: ByPath) => string>('webdav:delete'),
+  webdavRename:
+    request<(entry: ByPath & { newName: string }) => { from: string; to: string }>('webdav:rename'),
+  webdavSelectFiles: selectFiles('webdav:select-files'),
+  webdavSelectFolder: selectFolder('webdav:select-folder'),
+  webdavStatFile: statFile('webdav:stat-file'),
 };

@@ -1,22 +1,24 @@
-import { event, message, request } from './declare';
+import { event, eventEnd, message, request } from './declare';
 
 /** Every window's own title-bar buttons: they act on the window that calls. */
-export const window = {
-  'window:minimize': request<() => void>(),
+export const titleBar = {
+  windowMinimize: request<() => void>('window:minimize'),
   /** Toggles between maximised and restored. */
-  'window:maximize': request<() => void>(),
-  'window:close': request<() => void>(),
-  'window:is-maximized': request<() => boolean>(),
-  'window:maximized': event<(maximized: boolean) => void>(),
+  windowMaximize: request<() => void>('window:maximize'),
+  windowClose: request<() => void>('window:close'),
+  windowIsMaximized: request<() => boolean>('window:is-maximized'),
+  windowOnMaximized: event<(maximized: boolean) => void>('window:maximized'),
+  windowOffMaximized: eventEnd('window:maximized'),
 };
 
 export const sshTermWindow = {
-  'ssh:term-window:open': request<() => { success: true }>(),
+  sshTermWindowOpen: request<() => { success: true }>('ssh:term-window:open'),
 };
 
 export const askAi = {
   /** The operator picked "问 AI" in the text menu; the payload is the selected text. */
-  'ask-ai': event<(text: string) => void>(),
+  onAskAi: event<(text: string) => void>('ask-ai'),
+  offAskAi: eventEnd('ask-ai'),
 };
 
 /** What an embedded page of the built-in browser shows at the moment. */
@@ -45,13 +47,16 @@ export interface BrowserDownloadRecord {
 export type OpenUrlPayload = string | { url: string; reloadIfDup: true };
 
 export const browser = {
-  'browser:open-url': event<(payload: OpenUrlPayload) => void>(),
-  'browser:ready': message<() => void>(),
-  'browser:tab-state': event<(state: BrowserTabState) => void>(),
-  'browser:tab-action': message<(wcId: number, action: BrowserTabAction) => void>(),
-  'browser:open-external': message<(url: string) => void>(),
-  'browser:download-list': request<() => BrowserDownloadRecord[]>(),
-  'browser:download-state': event<(downloads: BrowserDownloadRecord[]) => void>(),
-  'browser:download-cancel': message<(id: number) => void>(),
-  'browser:download-clear': message<() => void>(),
+  browserOnOpenUrl: event<(payload: OpenUrlPayload) => void>('browser:open-url'),
+  browserOffOpenUrl: eventEnd('browser:open-url'),
+  browserReady: message<() => void>('browser:ready'),
+  browserOnTabState: event<(state: BrowserTabState) => void>('browser:tab-state'),
+  browserOffTabState: eventEnd('browser:tab-state'),
+  browserTabAction: message<(wcId: number, action: BrowserTabAction) => void>('browser:tab-action'),
+  browserOpenExternal: message<(url: string) => void>('browser:open-external'),
+  browserDownloadList: request<() => BrowserDownloadRecord[]>('browser:download-list'),
+  browserOnDownloadState: event<(downloads: BrowserDownloadRecord[]) => void>('browser:download-state'),
+  browserOffDownloadState: eventEnd('browser:download-state'),
+  browserDownloadCancel: message<(id: number) => void>('browser:download-cancel'),
+  browserDownloadClear: message<() => void>('browser:download-clear'),
 };

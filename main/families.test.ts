@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { messageNames, requestNames } from '@bridge/channels';
+import { channels } from '@bridge/channels';
 
 const served = vi.hoisted(() => ({ requests: [] as string[], messages: [] as string[] }));
 
@@ -19,6 +19,10 @@ test('every channel has exactly one handler', async () => {
   attachBrowserDownloads({ on: () => {} } as never);
   registerFamilies();
 
-  expect(served.requests.toSorted()).toEqual(requestNames.toSorted());
-  expect(served.messages.toSorted()).toEqual(messageNames.toSorted());
+  const declared = (kind: string) =>
+    Object.values(channels).flatMap((method) =>
+      method.kind === kind && 'channel' in method ? method.channel : [],
+    );
+  expect(served.requests.toSorted()).toEqual(declared('request').toSorted());
+  expect(served.messages.toSorted()).toEqual(declared('message').toSorted());
 });

@@ -3,7 +3,7 @@ import { registerBackgroundIpc } from './background/requests';
 import { registerBackupIpc } from './backup/requests';
 import { registerBrowserIpc } from './browser/requests';
 import { registerCredentialIpc } from './credential/requests';
-import { registerAliyunDnsIpc, registerDnspodIpc, registerRainyunDnsIpc } from './dns/requests';
+import { registerDnsIpc } from './dns/requests';
 import { registerDownloadIpc } from './download/requests';
 import { registerEdgeoneIpc } from './edgeone/requests';
 import { registerPagesIpc } from './edgeone-pages/requests';
@@ -43,9 +43,7 @@ const families = [
   registerSftpIpc,
   registerWebdavIpc,
   registerSshTerminalIpc,
-  registerDnspodIpc,
-  registerAliyunDnsIpc,
-  registerRainyunDnsIpc,
+  registerDnsIpc,
   registerRainyunServersIpc,
   registerEdgeoneIpc,
   registerPagesIpc,

@@ -1,4 +1,5 @@
 import type { BrowserWindow } from 'electron';
+import { askAi } from '@bridge/window';
 import { closeBrowserWindow, openExternalUrl } from './browser/window';
 import { tell } from './core/ipc';
 import { createShellWindow } from './window/shell-window';
@@ -26,6 +27,6 @@ export function createWindow(): void {
     closeSpiceConsole();
   });
   registerTextContextMenu(window.webContents, {
-    onAskAi: (text) => tell(window.webContents, 'ask-ai', text),
+    onAskAi: (text) => tell(window.webContents, askAi.onAskAi, text),
   });
 }

@@ -20,7 +20,6 @@ let endpoint: Awaited<ReturnType<typeof startChatEndpoint>>;
 
 const panel = () => page.getByRole('region', { name: 'AI 助手' });
 const input = () => page.getByPlaceholder(/输入消息|随时向我提问/);
-const go = (path: string) => page.evaluate((path) => void (location.hash = path), path);
 const showsPart = (text: string) => page.getByText(text).last().waitFor();
 
 async function ask(question: string) {
@@ -70,7 +69,7 @@ test('an answer begins in the panel, uses the manual and goes on in the page', a
   await expect.poll(() => endpoint.calls.at(-1)!.stopped).toBe(true);
   await app.button('发送').waitFor();
   expect(await input().isEnabled()).toBe(true);
-  await go('/tasks/queue');
+  await app.visit('/tasks/queue');
   await page.getByPlaceholder('随时向我提问').waitFor({ state: 'detached' });
   await clear();
 });
@@ -110,7 +109,7 @@ test('the Enter that takes a suggestion of an input method sends nothing', async
 });
 
 test('text selected on a page goes along with the question', async () => {
-  await go('/about');
+  await app.visit('/about');
   await panel().getByRole('button', { name: '关闭' }).click();
   const selected = '一个窗口，管好每一台服务器';
   const heading = page.getByText(selected);

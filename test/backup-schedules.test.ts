@@ -29,7 +29,7 @@ beforeAll(async () => {
     (config) => api.credentialCreate({ name: '冷备', type: 's3', config }),
     JSON.stringify(s3),
   );
-  await page.evaluate(() => void (location.hash = '#/system/backup'));
+  await app.visit('/system/backup');
 });
 beforeEach(() => [east, west].forEach(({ faults }) => faults.clear()));
 afterAll(async () => {

@@ -30,7 +30,6 @@ afterAll(async () => {
   await peers.stop();
 });
 
-const visit = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
 const field = (name: string) => page.getByRole('textbox', { name });
 const nameField = () => page.getByRole('dialog').getByRole('textbox', { name: '证书名称' });
 const row = (text: string) => page.getByRole('row').filter({ hasText: text });
@@ -57,13 +56,8 @@ async function paste(host: string) {
   return { pem: pair.serverCert.trim(), key: pair.serverKey.trim() };
 }
 
-async function closeMonitorWhenDone() {
-  await app.shows('已完成');
-  await closeDialog();
-}
-
 describe('the certificate center', () => {
-  beforeAll(() => visit('/website/cert'));
+  beforeAll(() => app.visit('/website/cert'));
 
   test('uploads, signs, finds, copies and deletes', async () => {
     await app.button('上传').click();
@@ -119,7 +113,7 @@ describe('the certificate center', () => {
     await choose('主域名', 'example.org');
     await app.button('开始申请').click();
 
-    await closeMonitorWhenDone();
+    await app.closeMonitor({ whenDone: true });
     await row('自动').getByText('*.example.org').waitFor();
     expect(peers.zone.records).toEqual([]);
   });
@@ -141,7 +135,7 @@ describe('the certificate center', () => {
     peers.zone.add({ host: '_acme-challenge.www', type: 'TXT', value: (await copied())! });
     await app.button('我已添加,开始验证').click();
 
-    await closeMonitorWhenDone();
+    await app.closeMonitor({ whenDone: true });
     await row('手动').getByText('www.example.com').waitFor();
   });
 });
@@ -151,12 +145,12 @@ describe('the cloud certificates', () => {
   const sent = (path: string) => l2.calls.findLast((call) => call.path === path)?.body;
 
   beforeAll(async () => {
-    await visit('/cluster/certs');
+    await app.visit('/cluster/certs');
     await app.shows('需要配置 L2 辅助主控');
-    await visit('/about');
+    await app.visit('/about');
     l2 = await fleet.startL2();
     l2.faults.set('/', { cut: true });
-    await visit('/cluster/certs');
+    await app.visit('/cluster/certs');
     await app.shows('L2 辅助主控不可达');
     l2.faults.clear();
     await app.button('重新检测').click();
@@ -237,7 +231,7 @@ describe('the cloud certificates', () => {
     await app.shows('(请填写)');
     await choose('主域名', 'example.org');
     await app.button('确认申请').click();
-    await closeMonitorWhenDone();
+    await app.closeMonitor({ whenDone: true });
     expect(sent('/credential/save')).toMatchObject({ id: 2, provider: 'rainyun' });
     expect(sent('/cert/apply')).toEqual({ name: 'CDN', domains: ['a.b.example.org'], credential_id: 2 });
 

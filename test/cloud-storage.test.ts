@@ -63,12 +63,6 @@ const drawer = () => app.dialog('上传文件');
 const names = () => table().locator('.name').allInnerTexts();
 const lists = (...expected: string[]) => expect.poll(names).toEqual(expected);
 
-async function visit(path: string) {
-  await page.evaluate(() => void (location.hash = '/about'));
-  await app.button('上传').waitFor({ state: 'detached' });
-  await page.evaluate((path) => void (location.hash = path), path);
-}
-
 async function close(dialog: Locator, button: string) {
   await press(dialog, button);
   await dialog.waitFor({ state: 'hidden' });
@@ -129,7 +123,7 @@ async function previewBoth() {
 }
 
 test('S3: a tree goes up and comes back, and a presigned link works in curl', async () => {
-  await visit('/cloud/s3');
+  await app.visit('/cloud/s3');
   await app.shows('此目录为空');
   await createFolder('a/b');
   await app.shows('folderName 包含非法字符');
@@ -172,7 +166,7 @@ test('S3: a long folder comes twenty at a time, and the upload list refuses what
   const files = Array.from({ length: 25 }, (_, index) => `${10 + index}.log`);
   plant(local('logs'), Object.fromEntries([...files, 'large.iso'].map((name) => [name, name])));
   truncateSync(local('logs', 'large.iso'), 1024 ** 3 + 1);
-  await visit('/cloud/s3');
+  await app.visit('/cloud/s3');
   await createFolder('日志');
   await press(row('日志'), '日志');
   await app.button('上传').click();
@@ -195,7 +189,7 @@ test('SFTP: search, upload, rename, download and delete; another credential star
   mkdirSync(remote);
   await addCredential('服务器', 'ssh-sftp', sshd.config);
   await addCredential('口令有误', 'ssh', { ...sshd.config, authMethod: 'password', password: 'wrong' });
-  await visit('/cloud/sftp');
+  await app.visit('/cloud/sftp');
   await app.shows('请先选择 SSH 凭证');
   await app.choose('请选择 SSH 凭证', '服务器');
   const search = page.getByPlaceholder('搜索文件名...');
@@ -245,7 +239,7 @@ test('SFTP: search, upload, rename, download and delete; another credential star
 test('WebDAV: files go up and come back; a failure is shown with its reason', async () => {
   await addCredential('网盘', 'webdav', webdav.config);
   await addCredential('密码有误', 'webdav', { ...webdav.config, password: 'wrong' });
-  await visit('/cloud/webdav');
+  await app.visit('/cloud/webdav');
   await app.choose('请选择 WebDAV 凭证', '密码有误');
   await table().getByText('读取目录失败：认证失败，请检查用户名和密码').waitFor();
   await app.choose('请选择 WebDAV 凭证', '网盘');

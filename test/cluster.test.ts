@@ -34,13 +34,6 @@ afterAll(async () => {
   await app.close();
 });
 
-async function visit(path: string) {
-  await page.evaluate(() => void (location.hash = '#/about'));
-  await page.locator('.el-table').waitFor({ state: 'detached' });
-  await page.evaluate((hash) => void (location.hash = hash), path);
-  await page.locator('.el-table').waitFor();
-}
-
 const rows = () => page.locator('.el-table__row');
 const card = (name: string) => page.getByRole('group', { name, exact: true });
 const field = (name: string) => page.getByRole('dialog').getByRole('textbox', { name });
@@ -58,7 +51,7 @@ async function cancel() {
 }
 
 test('the monitor pages its nodes and tasks, and shows a node in detail', async () => {
-  await visit('/dashboard/cluster');
+  await app.visit('/dashboard/cluster');
   const tiles = () => card('节点监控').locator('.tile');
   await expect.poll(() => tiles().count()).toBe(20);
   await card('在线节点').getByText('21').waitFor();
@@ -80,7 +73,7 @@ test('a refusing L2 master is no all-clear, and an id stays one segment', async 
   master.faults.set('/probe', { missing: true });
   master.faults.set('/node/summary', { refuse: '数据库繁忙', status: 500 });
   master.answer('GET /node/list', () => good([{ node_id: '../key/list', online: false }], { total: 1 }));
-  await visit('/dashboard/cluster');
+  await app.visit('/dashboard/cluster');
   await app.shows('获取统计摘要失败: 数据库繁忙');
   await app.shows('获取探测任务失败: HTTP 404');
   expect(await page.getByText('暂无探测任务').count()).toBe(0);
@@ -93,7 +86,7 @@ test('a refusing L2 master is no all-clear, and an id stays one segment', async 
 });
 
 test('the switch is enabled: credential, configuration and fallback address go out in that order', async () => {
-  await visit('/cluster/dnsswitch');
+  await app.visit('/cluster/dnsswitch');
   await app.button('配置').click();
   await app.choose('雨云凭证', '备用账号');
   await app.choose('域名', 'example.org');
@@ -125,7 +118,7 @@ test('the switch is enabled: credential, configuration and fallback address go o
 });
 
 test('a cancelled host is never saved, and a typed fallback address never counts as stored', async () => {
-  await visit('/cluster/dnsswitch');
+  await app.visit('/cluster/dnsswitch');
   await openConfig();
   await app.shows('relay.example.com');
   await field('主机记录').fill('other');
@@ -148,7 +141,7 @@ test('a cancelled host is never saved, and a typed fallback address never counts
 });
 
 test('records are added, changed and deleted; a refused switch or line goes back', async () => {
-  await visit('/cluster/dnsswitch');
+  await app.visit('/cluster/dnsswitch');
   async function add(address: string) {
     await field('IP 地址').fill(address);
     await page.getByRole('spinbutton').fill('443');
@@ -202,7 +195,7 @@ test('records are added, changed and deleted; a refused switch or line goes back
 
 test('with its credential gone the switch can only be turned off, or cleared', async () => {
   await page.evaluate(() => api.credentialDelete(1));
-  await visit('/cluster/dnsswitch');
+  await app.visit('/cluster/dnsswitch');
   await openConfig();
   await app.shows('配置中的凭证已被删除：可正常关闭功能；重新启用前请先选择有效凭证');
   expect(await app.button('保存并启用').isDisabled()).toBe(true);
@@ -223,7 +216,7 @@ test('with its credential gone the switch can only be turned off, or cleared', a
 test('an old L2 master has no lines, or no switch at all', async () => {
   master.faults.set('/dnsswitch/fallback', { missing: true });
   master.faults.set('/dnsswitch/config', { missing: true });
-  await visit('/cluster/dnsswitch');
+  await app.visit('/cluster/dnsswitch');
   await app.button('配置').click();
   await app.shows('L2 版本过低（无 DNS 调度接口），请升级 L2 后再使用');
   await app.shows('（L2 版本较低：分线路解析与保底 IP 需升级 L2 后可用）');

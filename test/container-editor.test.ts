@@ -34,13 +34,6 @@ const storedPassword = () =>
     return (await api.serviceCredFindByContainer(place))?.password;
   });
 
-/** Waits until the former page has faded out. */
-async function go(route: string) {
-  const former = await page.locator('main > *').elementHandle();
-  await page.evaluate((route) => void (location.hash = route), route);
-  await former!.waitForElementState('hidden');
-}
-
 async function submit(button: string) {
   await app.button(button).click();
   await app.dialog('操作确认').getByRole('button', { name: '确定' }).click();
@@ -74,7 +67,7 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
     await page.getByRole('menuitem', { name: command }).click();
   }
 
-  await go('/app');
+  await app.visit('/app');
   await page.getByRole('article', { name: 'MySQL 8' }).getByRole('button', { name: '安装' }).click();
   await page.getByRole('dialog').getByRole('button', { name: '安装' }).click();
   await app.shows('应用配置已加载');
@@ -98,7 +91,7 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
   await expect.poll(() => first.containers.has('mysql8')).toBe(true);
   expect(first.containers.get('mysql8').settings.env).toContain(`MYSQL_ROOT_PASSWORD=${password}`);
 
-  await go('/node/container');
+  await app.visit('/node/container');
   await pickFromCardMenu('编辑容器');
   await app.shows('容器配置已加载');
   await app.choose('资源预设', '自定义');
@@ -111,7 +104,7 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
   expect(updated).toEqual({ ...created, memory: 2 * 1024 ** 3, update: true, initFiles: undefined });
   await expect.poll(() => first.containers.get('mysql8').settings.memory).toBe(2 * 1024 ** 3);
 
-  await go('/node/container');
+  await app.visit('/node/container');
   await card.getByRole('button', { name: '停止' }).click();
   await card.getByRole('button', { name: '启动' }).waitFor();
   await pickFromCardMenu('删除容器');
@@ -126,21 +119,21 @@ test('a container is updated only on the node that it was read from', async () =
   first.containers.run({ name: 'web', image: 'stranger:1' });
   second.containers.run({ name: 'web', image: 'nginx:2', labels: { 'managed-by': 'kvr' } });
 
-  await go('/node/container-editor?name=web&nodeId=2');
+  await app.visit('/node/container-editor?name=web&nodeId=2');
   await expect.poll(() => field('镜像').inputValue()).toBe('nginx:2');
   await app.choose('请选择节点', '甲 (1)');
   await app.shows('该容器位于节点 "乙 (2)"，请切换回该节点后再更新');
   expect(await app.button('更新应用').isDisabled()).toBe(true);
 
-  await go('/app');
-  await go('/node/container-editor');
+  await app.visit('/app');
+  await app.visit('/node/container-editor');
   await app.button('更新应用').click();
   await app.shows('确定要将容器 "web" 更新到节点 "乙 (2)" 吗？');
   await app.dialog('操作确认').getByRole('button', { name: '取消' }).click();
 
   await field('镜像').fill('typed');
   const late = second.faults.hold('/containers/web/inspect');
-  await go('/node/container-editor?name=web&nodeId=2');
+  await app.visit('/node/container-editor?name=web&nodeId=2');
   await late.reached;
   await app.choose('请选择节点', '甲 (1)');
   await late.release();
@@ -155,7 +148,7 @@ test('a container is updated only on the node that it was read from', async () =
 });
 
 test('an imported line survives every failure, and a late success spares the next form', async () => {
-  await go('/node/container-editor?appId=unknown');
+  await app.visit('/node/container-editor?appId=unknown');
   await app.shows('应用模板不存在: unknown');
   await importCommand('podman run redis');
   await app.shows('请输入以 docker run 开头的命令');
@@ -189,7 +182,7 @@ test('an imported line survives every failure, and a late success spares the nex
 });
 
 test('the assistant gets the form once there is something in it', async () => {
-  await go('/node/container-editor?appId=redis');
+  await app.visit('/node/container-editor?appId=redis');
   await app.button('新建容器').click();
   await app.button('问 AI').click();
   await app.shows('请先填写一些配置再问 AI');

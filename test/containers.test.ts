@@ -35,7 +35,7 @@ beforeAll(async () => {
   first.containers.run(MYSQL);
   first.containers.run({ name: 'web', image: 'nginx:latest' });
   second.containers.run({ name: 'web', image: 'caddy:2' });
-  await page.evaluate(() => void (location.hash = '/node/container'));
+  await app.visit('/node/container');
 });
 afterEach(() => [first, second].forEach((node) => node.faults.clear()));
 afterAll(async () => {

@@ -26,8 +26,19 @@ export const controlsOf = (page: Page) => ({
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
       await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
   },
-  async closeMonitor(): Promise<void> {
+  /** Opens a page anew, also where it is already open. The former one has faded out: pages may look alike. */
+  async visit(path: string): Promise<void> {
+    const goTo = async (address: string) => {
+      const former = await page.locator('main > *').first().elementHandle();
+      await page.evaluate((hash) => void (location.hash = hash), address);
+      await former!.waitForElementState('hidden');
+    };
+    if (new URL(page.url()).hash === `#${path}`) await goTo('/about');
+    await goTo(path);
+  },
+  async closeMonitor({ whenDone = false } = {}): Promise<void> {
     const monitor = page.getByRole('dialog', { name: '任务进度' });
+    if (whenDone) await monitor.getByText('已完成', { exact: true }).waitFor();
     await monitor.getByRole('button', { name: /^(关闭|后台运行)$/ }).click();
     await monitor.waitFor({ state: 'hidden' });
   },

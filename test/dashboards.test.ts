@@ -34,11 +34,6 @@ afterAll(async () => {
 
 const toast = (text: string) => page.locator('.el-message', { hasText: text }).waitFor();
 const main = () => page.locator('main').innerText();
-async function visit(path: string) {
-  await page.evaluate((path) => void (location.hash = path), '#/about');
-  await page.getByText('开源').first().waitFor();
-  await page.evaluate((path) => void (location.hash = path), path);
-}
 async function pick(name: string) {
   await page.locator('main .el-select__wrapper').first().click();
   await page.getByRole('option', { name }).click();
@@ -49,7 +44,7 @@ test('the overview tells how each node is, and leads to the history of the one t
   shop.answer('GET /system', () =>
     good({ api_version: 3, cpu: 5, memory: 6, disk: 91, upload_mbps: 3, collect_ok: false }),
   );
-  await visit('/dashboard/overview');
+  await app.visit('/dashboard/overview');
   const tile = (name: string) => page.locator('.tile', { hasText: name });
   await expect.poll(() => tile('停机 3 (3)').innerText()).toContain('离线');
   expect(await tile('停机 3 (3)').getAttribute('title')).toContain('连接被拒绝');
@@ -77,7 +72,7 @@ test('a reminder is kept until it is stored, and none is lost to a list that cou
   const { data: before } = await page.evaluate(() => api.mattersList());
   rmSync(file);
   mkdirSync(file);
-  await visit('/dashboard/overview');
+  await app.visit('/dashboard/overview');
   await app.button('新增待办').click();
   await page.getByPlaceholder('请输入事项标题').fill('题'.repeat(65));
   await page.getByPlaceholder('请输入事项详细内容').fill('细节');
@@ -108,7 +103,7 @@ test('a reminder is kept until it is stored, and none is lost to a list that cou
 });
 
 test('the history of one node never stands under the name of another', async () => {
-  await visit('/dashboard/resource?nodeId=1');
+  await app.visit('/dashboard/resource?nodeId=1');
   await page.getByText('/data').waitFor();
   await page.getByText('AMD EPYC').waitFor();
   // The tab keeps the node for the next look at it.
@@ -138,7 +133,7 @@ test('processes come from the chosen node only, and a failure ends their refresh
   gateway.answer('GET /processes', only('nginx'));
   shop.answer('GET /processes', only('mysqld'));
   const late = gateway.faults.hold('/processes');
-  await visit('/system/process');
+  await app.visit('/system/process');
   await pick('网关 (1)');
   await late.reached;
   await pick('商城 (2)');

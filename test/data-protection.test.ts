@@ -15,7 +15,7 @@ let page: Page;
 async function start() {
   app = await openApp({ profile });
   page = app.page;
-  await page.evaluate(() => void (location.hash = '/node/list'));
+  await app.visit('/node/list');
   // The overview, which the window begins with, has a banner of its own.
   await page.getByText('添加节点').first().waitFor();
 }

@@ -34,7 +34,6 @@ afterAll(async () => {
   await app.close();
 });
 
-const visit = (route: string) => page.evaluate((hash) => void (location.hash = hash), route);
 const row = (dbName: string) =>
   page.getByRole('row').filter({ has: page.getByTitle(dbName, { exact: true }) });
 const openSettings = () => button(page.getByRole('main'), '设置').click();
@@ -68,7 +67,7 @@ describe.each([
   test('a stopped instance is started and becomes ready by itself', async () => {
     first.containers.setRunning(first.containers.get(container), false);
     server().startMilliseconds = Infinity;
-    await visit(`/database/${route}`);
+    await app.visit(`/database/${route}`);
     await app.shows(`${name} 容器未运行`);
     await app.button('启动').click();
     await app.shows(`${name} 服务启动中`);
@@ -180,7 +179,7 @@ test('each page hands its state to the assistant, without a password', async () 
     ['postgres', 'pg18:5432'],
     ['redis', 'redis:6379'],
   ] as const) {
-    await visit(`/database/${route}`);
+    await app.visit(`/database/${route}`);
     await app.shows(address);
     await app.button('问 AI').click();
     endpoint.answer(says(`已看过 ${route}`));
@@ -195,7 +194,7 @@ test('each page hands its state to the assistant, without a password', async () 
 });
 
 test('a root reset that fails after the page is gone leaves the working password stored', async () => {
-  await visit('/database/mysql');
+  await app.visit('/database/mysql');
   await app.shows('mysql8:3306');
   await openSettings();
   await app.shows('自动刷新');
@@ -203,7 +202,7 @@ test('a root reset that fails after the page is gone leaves the working password
   await app.dialog('MySQL 设置').getByLabel('新密码').fill('fail-to-apply');
   await app.button('确认修改').click();
   await taskEnds('failed');
-  await visit('/database/postgres');
+  await app.visit('/database/postgres');
   await app.shows('pg18:5432');
   expect(await stored('mysql', 'mysql8')).toBe('fail-to-apply');
 
@@ -214,7 +213,7 @@ test('a root reset that fails after the page is gone leaves the working password
 
 test('a failure is shown as one, and a late reply stays with its node', async () => {
   first.faults.set('/dbmanage', { missing: true });
-  await visit('/database/mysql');
+  await app.visit('/database/mysql');
   await page.locator('.failed', { hasText: '探测失败' }).waitFor();
   first.faults.clear();
   await app.button('重试').click();
@@ -234,7 +233,7 @@ describe('Redis', () => {
   const card = (name: string) => page.getByRole('group', { name, exact: true });
 
   test('a password is set, takes effect at the restart, and is removed', async () => {
-    await visit('/database/redis');
+    await app.visit('/database/redis');
     await app.shows('redis:6379');
     await pickNode('甲');
     await card('密码管理').getByLabel('新密码').fill('Redis-secret');

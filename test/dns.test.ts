@@ -23,14 +23,8 @@ beforeEach(() => {
 });
 afterAll(() => Promise.all([app.close(), providers.stop()]));
 
-async function visit(path: string) {
-  await page.evaluate(() => void (location.hash = '#/about'));
-  await app.button('搜索').waitFor({ state: 'detached' });
-  await page.evaluate((hash) => void (location.hash = hash), path);
-  await app.button('搜索').waitFor();
-}
 const visitDomain = (path: string, credentialId: number) =>
-  visit(`${path}?credentialId=${credentialId}&domainId=1&domain=example.com`);
+  app.visit(`${path}?credentialId=${credentialId}&domainId=1&domain=example.com`);
 
 const rows = () => page.locator('.el-table__row');
 const hosts = () => rows().locator('td:first-child').allInnerTexts();
@@ -61,7 +55,7 @@ test.each([
   ['/cloud/rainyun-dns', '请选择雨云凭证', '雨云', 300],
 ])('%s: a record is created, changed and deleted', async (path, picker, credential, ttl) => {
   const neighbour = providers.zone.add({ domain: 'example.org', host: 'old', type: 'A', value: '10.0.0.9' });
-  await visit(path);
+  await app.visit(path);
   expect(await app.button('创建解析').isDisabled()).toBe(true);
   await app.choose(picker, credential);
   await app.choose('请选择域名', 'example.org');
@@ -119,7 +113,7 @@ test('a change leaves alone what the dialog does not offer', async () => {
     priority: 80,
     line: '电信',
   });
-  await visit('/cloud/aliyun-dns?credentialId=2&domainId=d-1');
+  await app.visit('/cloud/aliyun-dns?credentialId=2&domainId=d-1');
   await pressInRow('mx.example.com', '编辑');
   await app.shows('编辑模式下不可修改');
   await field('记录值').fill('mail.example.com');

@@ -41,7 +41,7 @@ beforeAll(async () => {
     mode: 0o755,
   });
   app = await openApp({ env: { PATH: `${programs}:${process.env.PATH}` } });
-  await app.page.evaluate(() => (location.hash = '#/downloads'));
+  await app.visit('/downloads');
 });
 afterAll(async () => {
   server.closeAllConnections();

@@ -26,10 +26,8 @@ beforeAll(async () => {
 beforeEach(() => pages.reset());
 afterAll(() => Promise.all([app.close(), pages.stop()]));
 
-async function visit() {
-  await page.evaluate(() => void (location.hash = '#/about'));
-  await app.button('搜索').waitFor({ state: 'detached' });
-  await page.evaluate(() => void (location.hash = '#/cloud/eo-pages'));
+async function openProjects() {
+  await app.visit('/cloud/eo-pages');
   await app.shows('请先选择一个 EdgeOne Pages 凭证');
   await app.choose(PICKER, PAGES_CREDENTIAL.name);
 }
@@ -39,7 +37,7 @@ const names = () => page.locator('article b').allInnerTexts();
 
 test('projects are paged and searched, and none stays under another credential', async () => {
   for (let number = 1; number <= 11; number++) pages.account.add(`site${number}`);
-  await visit();
+  await openProjects();
   await page.locator('.el-pager').getByText('2').click();
   await expect.poll(names).toEqual(['site11']);
 
@@ -65,7 +63,7 @@ test('a folder is deployed to the project of the pressed card, after a question'
   const [other, blog] = [pages.account.add('other'), pages.account.add('blog')];
   const folder = plant(join(app.profile, 'dist'), { 'index.html': '首页', '文章/一.html': '正文' });
   const refused = plant(join(app.profile, 'old..dist'), { 'index.html': '旧' });
-  await visit();
+  await openProjects();
   await button(card('blog'), '部署').click();
   const dialog = app.dialog('部署项目 - blog');
   const path = dialog.getByPlaceholder('请选择构建产物目录或 ZIP 包');
@@ -108,7 +106,7 @@ test('the history is that of its own project, and a preview opens with its token
   const blog = add('blog');
   for (const BuildCost of [null, 0, 999]) addDeployment(blog, { BuildCost, Env: 'Preview', PreviewUrl: '' });
   addDeployment(blog, { BuildCost: 1234, PreviewUrl: `http://${host}/` });
-  await visit();
+  await openProjects();
 
   const late = pages.faults.hold('/api/DescribePagesDeployments');
   await button(card('other'), '历史').click();

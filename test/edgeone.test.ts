@@ -23,13 +23,11 @@ beforeEach(async () => {
   edgeOne.faults.clear();
   edgeOne.account.add('example.com', ['www', 'img']);
   edgeOne.account.add('example.org', ['shop'], { ActiveStatus: 'paused', Resources: [] });
-  await page.evaluate(() => void (location.hash = '#/about'));
-  await page.getByRole('combobox').first().waitFor({ state: 'detached' });
 });
 afterAll(() => Promise.all([app.close(), edgeOne.stop()]));
 
 async function openSites() {
-  await page.evaluate(() => void (location.hash = '#/cloud/eo'));
+  await app.visit('/cloud/eo');
   await app.choose('请选择腾讯云凭证', '主账号');
 }
 
@@ -154,7 +152,7 @@ test('the report follows the newest choice, and a failure of its second request 
         },
       ],
     });
-  await page.evaluate(() => void (location.hash = '#/cloud/eo'));
+  await app.visit('/cloud/eo');
   await app.button('报表').click();
   await expect.poll(figures).toEqual(['0 B', '0 次']);
   await page.getByText('昨天').click();

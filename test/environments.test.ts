@@ -50,14 +50,8 @@ function upload(path: string, content: string) {
   writeFileSync(join(first.root, path), content);
 }
 
-async function visit(kind: string) {
-  const former = await page.locator('main > *').first().elementHandle();
-  await page.evaluate((route) => void (location.hash = route), `/env/${kind}?visit=${Math.random()}`);
-  await former!.waitForElementState('hidden');
-}
-
 async function openDrawer(kind: string, name: string, tab: string, label = '编辑') {
-  await visit(kind);
+  await app.visit(`/env/${kind}`);
   await button(card(name), label).click();
   await openTab(tab);
 }
@@ -113,14 +107,14 @@ async function publish(name: string, domain: string) {
 }
 
 test('a Node.js environment is created, initialised, given packages and a start command, and published', async () => {
-  await visit('nodejs');
+  await app.visit('/env/nodejs');
   await app.shows('暂无 Node.js 环境容器');
   await app.button('创建').click();
   await app.shows('应用配置已加载');
   await runTask(app.button('安装应用'));
   const { name } = first.containers.all()[0]!.settings;
 
-  await visit('nodejs');
+  await app.visit('/env/nodejs');
   await holds(card(name), '待初始化');
   expect(await button(card(name), '建站').count()).toBe(0);
   await button(card(name), '详情').click();
@@ -173,7 +167,7 @@ test('a Node.js environment is created, initialised, given packages and a start 
 
 test('Bun and Python get their mirrors and packages', async () => {
   run(first, 'bun', 'bun-app', { cmd: ['bun', 'index.ts'] });
-  await visit('bun');
+  await app.visit('/env/bun');
   await runTask(button(card('bun-app'), '切换托管'));
   await button(card('bun-app'), '编辑').click();
   await openTab('项目管理');
@@ -296,7 +290,7 @@ test('a new variable for an executable changes nothing else of its container', a
 });
 
 test('a PHP environment is created, given its owner, a preset, extensions and a document root, and published', async () => {
-  await visit('php');
+  await app.visit('/env/php');
   await app.button('创建').click();
   await app.shows('应用配置已加载');
   await runTask(app.button('安装应用'));
@@ -349,7 +343,7 @@ test('a PHP environment is created, given its owner, a preset, extensions and a 
     domains: '["php.example.com"]',
     backend: { scheme: 'http', host: '127.0.0.1', port: expect.any(Number) },
   });
-  await page.evaluate(() => void (location.hash = '/website/site'));
+  await app.visit('/website/site');
   await app.shows('php.example.com');
 });
 
@@ -402,7 +396,7 @@ test('an old agent locks the cards, and a refusing node says why', async () => {
   const notice = page.locator('main .el-alert');
   run(first, 'java', 'fresh', { cmd: KEEP_ALIVE_COMMAND });
   first.faults.set('/java', { missing: true });
-  await visit('java');
+  await app.visit('/env/java');
   await holds(notice, '当前被控版本较低，暂不支持 Java 环境管理。请先升级被控程序后再试');
   const locked = await card('fresh').getByRole('button', { disabled: true }).allInnerTexts();
   expect(locked).toEqual(['初始化', '详情']);

@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core';
+import { controlsOf } from './controls';
 
 /** The path, a text that the page shows once its data has come, and what is chosen in its first selects before that. */
-export type PageVisit = [path: string, shows: string, ...choices: string[]];
+export type PageVisit = [path: string, shows: string | RegExp, ...choices: string[]];
 
 /** Every page of the main window, as the trial console has it. */
 export const EVERY_PAGE: PageVisit[] = [
   ['/dashboard/overview', '试用监控节点 (902)'],
   ['/dashboard/resource', 'AMD EPYC'],
-  ['/dashboard/eo', 'GB', '腾讯云'],
+  ['/dashboard/eo', /[1-9].* [MG]B/, '腾讯云'],
   ['/dashboard/web-chart', 'Top URL', '901'],
   ['/dashboard/cluster', '共 23 条数据'],
   ['/dashboard/probe', '可用率', '901', '官网首页'],
@@ -66,13 +67,9 @@ export const EVERY_PAGE: PageVisit[] = [
   ['/about', '开源致谢'],
 ];
 
-export async function visit(page: Page, [path, shows, ...choices]: PageVisit): Promise<void> {
-  const former = await page.locator('main > *').first().elementHandle();
-  const isThere = new URL(page.url()).hash === `#${path}`;
-  await page.evaluate((path) => void (location.hash = path), path);
-  if (!isThere) await former!.waitForElementState('hidden');
-  await former!.dispose();
-
+/** Opens a page and waits until it has its data. */
+export async function see(page: Page, [path, shows, ...choices]: PageVisit): Promise<void> {
+  await controlsOf(page).visit(path);
   const main = page.locator('main');
   for (const [index, choice] of choices.entries()) {
     await main.locator('.el-select').nth(index).locator('.el-select__wrapper:not(.is-disabled)').click();

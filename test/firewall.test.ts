@@ -23,7 +23,7 @@ beforeAll(async () => {
       { port: '53', proto: 'udp', interface: 'incusbr0', comment: 'kvr-virt:dns-udp' },
     ]),
   );
-  await app.page.evaluate(() => void (location.hash = '/system/firewall'));
+  await app.visit('/system/firewall');
 });
 afterAll(async () => {
   await fleet.stop();

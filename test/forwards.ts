@@ -24,7 +24,7 @@ export function withForwards() {
       const remotePort = await serve(service);
       world.node.relayline.allow(remotePort);
       const localPort = await freePort();
-      await request('relayline:start', { localPort, nodeId: 1, remotePort, mode });
+      await request('relaylineStart', { localPort, nodeId: 1, remotePort, mode });
       return { localPort, remotePort };
     },
   };

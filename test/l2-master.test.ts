@@ -34,7 +34,6 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-const visit = (path: string) => page.evaluate((path) => void (location.hash = path), path);
 const row = (text: string) => page.getByRole('row').filter({ has: page.getByText(text, { exact: true }) });
 const bodySent = (peer: FleetPeer, method: string, path: string) =>
   peer.calls.findLast((call) => call.method === method && call.path === path)?.body;
@@ -65,7 +64,7 @@ async function changeSetting(label: string, value: string | number) {
 
 test('from no settings to an L2 master that is online with the certificate of the install command', async () => {
   const port = await freePort();
-  await visit('/cluster/l2-deploy');
+  await app.visit('/cluster/l2-deploy');
   await app.button('前往配置 L2').click();
   await app.shows('首次使用引导');
 
@@ -142,7 +141,7 @@ test('nodes ticked under different filters get their keys in one task', async ()
   const host = await fleet.startNode(2, { type: '4', remark: '宿主机' });
   const spared = await fleet.startNode(3, { remark: '不下发' });
   const tick = (remark: string) => row(remark).locator('.el-checkbox').click();
-  await visit('/cluster/l2-deploy');
+  await app.visit('/cluster/l2-deploy');
   await tick('不下发');
   await app.choose('节点类型', '虚拟化节点');
   await app.button('清空选择').click();
@@ -172,7 +171,7 @@ test('nodes ticked under different filters get their keys in one task', async ()
 test('a key shows its address on request, and a revoked one stops working', async () => {
   const issue = { method: 'POST', path: '/key/generate', body: { node_id: 'old/7' } };
   const { key } = (await page.evaluate((request) => api.l2Http(request), issue)).body as { key: string };
-  await visit('/cluster/l2');
+  await app.visit('/cluster/l2');
   await expect.poll(() => row('old/7').innerText()).toMatch(/已删除\s+未绑定\s+从未/);
   await expect.poll(() => row('1').innerText()).toMatch(/存在\s+\*{4}/);
   await button(row('1'), '显示地址').click();

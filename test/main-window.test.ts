@@ -9,7 +9,6 @@ let page: Page;
 const tab = (name: string) => page.getByRole('tab', { name });
 const tabs = () => page.getByRole('tab').allTextContents();
 const toast = (text: string) => page.locator('.el-message', { hasText: text }).waitFor();
-const go = (path: string) => page.evaluate((path) => void (location.hash = path), path);
 /** The address of the page, once it is the expected one. */
 const arrives = (path: string) => page.waitForURL((url) => url.hash === `#${path}`);
 
@@ -20,7 +19,7 @@ beforeAll(async () => {
 afterAll(() => app.close());
 
 test('the menu and the shortcuts change the active tab; five tabs are the most', async () => {
-  await go('/nowhere?node=1');
+  await app.visit('/nowhere?node=1');
   await toast('页面 "/nowhere" 不存在，已返回概览');
   await arrives('/dashboard/overview');
 
@@ -51,7 +50,7 @@ test('the menu and the shortcuts change the active tab; five tabs are the most',
 });
 
 test('the background follows the settings page, and the window remembers both across starts', async () => {
-  await go('/system/settings');
+  await app.visit('/system/settings');
   // Brings back the stars, which tests do without.
   await page.reload();
   const movement = () =>

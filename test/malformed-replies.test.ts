@@ -21,8 +21,6 @@ afterAll(async () => {
 
 const loggedErrors = () => app.log().filter(({ title }) => title === '页面出错');
 
-const open = (path: string) => app.page.evaluate((hash) => void (location.hash = hash), path);
-
 const TASK = { id: '1', status: 'running', createdAt: '' };
 
 test.each([
@@ -33,9 +31,7 @@ test.each([
   ['/tasks/queue', { '/tasks': good([TASK]), '/tasks/1': good({ ...TASK, logs: [null] }) }, '选择目标'],
 ])('%s fails visibly on a null in a list, and the log says why (%#)', async (page, replies, picker) => {
   for (const [path, reply] of Object.entries(replies)) node.answer(`GET ${path}`, () => reply);
-  await open('/about');
-  await app.page.getByText(FAILED).waitFor({ state: 'detached' });
-  await open(page);
+  await app.visit(page);
   if (picker) await app.choose(picker, '华东');
   await app.shows(FAILED);
   await expect.poll(() => loggedErrors().at(-1)?.content).toMatch(new RegExp(`^${page}\\nTypeError`));
@@ -44,7 +40,7 @@ test.each([
 test('the task monitor fails alone on a null in a log, and recovers', async () => {
   node.answer('POST /time/sync', () => good({ taskId: 'broken' }));
   node.answer('GET /tasks/broken', () => good({ status: 'running', message: '正在校准', logs: [null] }));
-  await open('/node/list');
+  await app.visit('/node/list');
   await app.button('工具箱').click();
   await app.page
     .locator('.el-card', { hasText: '时间校准' })

@@ -48,12 +48,7 @@ const tick = (within: Locator) => within.locator('.el-checkbox').first().click()
 async function openFolder(path: string, tree: Tree = {}) {
   mkdirSync(onFirst(path), { recursive: true });
   plant(onFirst(path), tree);
-  await page.evaluate(() => void (location.hash = '/about'));
-  await crumbs().waitFor({ state: 'detached' });
-  await page.evaluate(
-    (path) => void (location.hash = `/system/file?nodeId=1&path=${encodeURIComponent(path)}`),
-    path,
-  );
+  await app.visit(`/system/file?nodeId=1&path=${encodeURIComponent(path)}`);
   await crumbs().getByText(path.split('/').at(-1)!).waitFor();
 }
 

@@ -21,7 +21,7 @@ beforeAll(async () => {
   app = await openApp({ settings: { installScriptOrigin: scripts.origin } });
   page = app.page;
   fleet = fleetOf(page);
-  await page.evaluate(() => void (location.hash = '/node/list'));
+  await app.visit('/node/list');
 });
 afterAll(async () => {
   await fleet.stop();

@@ -23,7 +23,7 @@ afterAll(() => Promise.all([app.close(), plain.stop(), secure.stop()]));
 
 test("the credential form tries the login and shows the panel's answer", async () => {
   const { page } = app;
-  await page.evaluate(() => (location.hash = '#/cloud/panels'));
+  await app.visit('/cloud/panels');
   await app.shows('暂无该类型的凭证，请先在凭证管理中添加');
   await app.button('凭证管理').click();
   await app.button('添加凭证').first().click();
@@ -46,7 +46,7 @@ test('a panel opens logged in, and a second open reloads its tab', async () => {
     secure.credential('无密钥', { mfaSecret: '' }),
   ])
     await app.page.evaluate((given) => api.credentialCreate(given), credential);
-  await app.page.evaluate(() => (location.hash = '#/cloud/panels'));
+  await app.visit('/cloud/panels');
   await button(card('明文'), '打开面板').click();
   await card('明文').getByText('自动登录成功').waitFor();
   await showsHeading(plain, '概览');

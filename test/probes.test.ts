@@ -45,15 +45,13 @@ async function pick(name: string) {
   await main().locator('.el-select__wrapper').first().click();
   await page.getByRole('option', { name }).click();
 }
-async function visit(path: string, node: string) {
-  await page.evaluate(() => void (location.hash = '#/about'));
-  await page.getByText('开源').first().waitFor();
-  await page.evaluate((path) => void (location.hash = path), path);
+async function openOn(node: string, path: string) {
+  await app.visit(path);
   await pick(node);
 }
 
 test('a probe of each kind is defined, and a refused one keeps what was typed', async () => {
-  await visit('/system/probe-task', '新节点');
+  await openOn('新节点', '/system/probe-task');
   const form = app.dialog('新增探测任务');
   async function begin(type: string, name: string, target: string) {
     await app.button('创建任务').first().click();
@@ -118,7 +116,7 @@ test('a probe of each kind is defined, and a refused one keeps what was typed', 
 });
 
 test("a switch moves only on success, and never on another node's task of the same id", async () => {
-  await visit('/system/probe-task', '华东');
+  await openOn('华东', '/system/probe-task');
   const toggle = row('主数据库').locator('.el-switch');
   const isOn = () => toggle.getByRole('switch').isChecked();
 
@@ -151,7 +149,7 @@ test("a switch moves only on success, and never on another node's task of the sa
 });
 
 test('a node is linked to the L2 master, paused and unlinked, but not while its link is unknown', async () => {
-  await visit('/system/probe-task', '华东');
+  await openOn('华东', '/system/probe-task');
   const drawer = app.dialog('L2 上报设置');
   async function reopen() {
     await drawer.locator('.el-drawer__close-btn').click();
@@ -189,7 +187,7 @@ test('a node is linked to the L2 master, paused and unlinked, but not while its 
 });
 
 test("the probe dashboard charts one node's task, and forgets it with the node", async () => {
-  await visit('/dashboard/probe', '华东');
+  await openOn('华东', '/dashboard/probe');
   await app.choose('探测任务', '旧版接口 (TCP)');
   await app.choose('时间范围', '近 7 天');
   await expect.poll(() => figure('总探测')).toContain('10080');
@@ -209,7 +207,7 @@ test("the probe dashboard charts one node's task, and forgets it with the node",
 });
 
 test('the traffic report follows its filters, starts afresh on another node and goes to the assistant', async () => {
-  await visit('/dashboard/web-chart', '华东');
+  await openOn('华东', '/dashboard/web-chart');
   await app.choose('站点域名', 'shop.example.com');
   await app.choose('日志文件', 'access-previous.log');
   await main().getByText('分钟', { exact: true }).click();

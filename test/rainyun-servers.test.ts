@@ -30,12 +30,6 @@ beforeEach(() => {
 });
 afterAll(() => Promise.all([app.close(), providers.stop()]));
 
-async function visit(query = '?credentialId=1') {
-  await page.evaluate(() => void (location.hash = '#/about'));
-  await app.button('搜索').waitFor({ state: 'detached' });
-  await page.evaluate((query) => void (location.hash = `#/cloud/rainyun-servers${query}`), query);
-}
-
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 const names = () => page.locator('article b').allInnerTexts();
 
@@ -46,7 +40,7 @@ async function close(title: string) {
 
 test('servers are paged and searched, and none stays under another credential', async () => {
   for (let count = 1; count <= 21; count++) account.add({ Tag: count === 2 ? '官网' : '' });
-  await visit('');
+  await app.visit('/cloud/rainyun-servers');
   await app.shows('请先选择雨云凭证');
   await app.choose('请选择雨云凭证', '雨云');
   await app.shows('共 21 条数据');
@@ -76,7 +70,7 @@ test('servers are paged and searched, and none stays under another credential', 
 test('a server is stopped and tagged, and shows its forwarded ports', async () => {
   const other = account.add({ EIPList: [{ Type: 'IPv6', IP: '2001:db8::1' }] });
   const server = account.add(NAT_SERVER);
-  await visit();
+  await app.visit('/cloud/rainyun-servers?credentialId=1');
   await button(card('host-2'), '管理').click();
   await app.shows('198.51.100.7:40022');
   await page.getByText('备用地址').click();
@@ -114,7 +108,7 @@ test('a server is stopped and tagged, and shows its forwarded ports', async () =
 test('a console shows the link of its own server, however late that of another arrives', async () => {
   account.add({ consoleUrl: 'https://console.rainyun.com/first' });
   account.add({ consoleUrl: 'https://console.rainyun.com/second' });
-  await visit();
+  await app.visit('/cloud/rainyun-servers?credentialId=1');
   const late = providers.faults.hold('/rcs/vnc');
   await button(card('host-1'), 'VNC').click();
   await late.reached;

@@ -34,10 +34,8 @@ const card = (name: string) => app.page.getByRole('group', { name });
 const entry = (port: number) => card('被控白名单管理').getByRole('row', { name: new RegExp(`^${port} `) });
 const running = () => app.page.evaluate(async () => (await api.relaylineList()).data);
 
-async function visit() {
-  await app.page.evaluate(() => void (location.hash = '/about'));
-  await card('被控白名单管理').waitFor({ state: 'detached' });
-  await app.page.evaluate(() => void (location.hash = '/system/relayline'));
+async function openForwards() {
+  await app.visit('/system/relayline');
   await app.choose('请选择节点', '商城');
 }
 
@@ -61,7 +59,7 @@ test('a page of the node opens through the proxy, outlives the visit and ends wi
       response.setHeader('content-type', 'text/html; charset=utf-8').end('<title>商城后台</title>');
     }),
   );
-  await visit();
+  await openForwards();
   await app.shows('暂无白名单记录');
   await app.button('新增').click();
   const form = app.dialog('新增白名单');
@@ -90,7 +88,7 @@ test('a page of the node opens through the proxy, outlives the visit and ends wi
   await app.shows(`已复制 127.0.0.1:${localPort}`);
   expect(await app.page.locator('body').getAttribute('data-copied')).toBe(`127.0.0.1:${localPort}`);
 
-  await visit();
+  await openForwards();
   await card('本地转发映射').getByText('商城 (1)').waitFor();
   await button(entry(port), '删除').click();
   await app.page.getByText(`该端口正在转发（本地 :${localPort}）`).waitFor();
@@ -107,7 +105,7 @@ test("ssh and a WebSocket take turns in the node's one tunnel", async () => {
   new WebSocketServer({ server: web }).on('connection', (socket) => socket.send('你好'));
   const webPort = await serve(web);
   for (const port of [sshd.config.port, webPort]) shop.relayline.allow(port);
-  await visit();
+  await openForwards();
 
   const sshPort = await startForward(sshd.config.port, '透明转发');
   const key = join(app.profile, 'login');
@@ -149,7 +147,7 @@ test("a late switch stops the forward of the node of the press, and leaves the o
     });
   // The status alone counts, whatever the body.
   shop.answer('PUT /relayline/api/whitelist/:id', ({ response }) => response.writeHead(204).end());
-  await visit();
+  await openForwards();
   const held = shop.faults.hold(`/relayline/api/whitelist/${id}`);
   await entry(8080).locator('.el-switch').click();
   await app.choose('请选择节点', '博客');

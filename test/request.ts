@@ -1,32 +1,38 @@
 import { ipcMain, type WebContents } from 'electron';
 import { vi } from 'vitest';
-import type { EventName, MessageName, RequestName, SignatureOf } from '@bridge/channels';
-
-type AnswerOf<C extends RequestName> = Promise<Awaited<ReturnType<SignatureOf<C>>>>;
+import type { Api } from '@bridge/api';
+import { channels, type MessageName, type RequestName } from '@bridge/channels';
 
 /** Asks the main process as a page does, with whatever a page might send. For tests with the stub of electron. */
-export const request = <C extends RequestName>(channel: C, ...args: unknown[]): AnswerOf<C> =>
-  requestFrom({} as WebContents, channel, ...args);
+export const request = <Name extends RequestName>(
+  name: Name,
+  ...args: unknown[]
+): Promise<Awaited<ReturnType<Api[Name]>>> => requestFrom({} as WebContents, name, ...args);
 
 /** The same for requests whose handler must know which page asks. */
-export async function requestFrom<C extends RequestName>(
+export async function requestFrom<Name extends RequestName>(
   sender: WebContents,
-  channel: C,
+  name: Name,
   ...args: unknown[]
-): AnswerOf<C> {
-  const [, handler] = vi.mocked(ipcMain.handle).mock.calls.find(([name]) => name === channel)!;
+): Promise<Awaited<ReturnType<Api[Name]>>> {
+  const [, handler] = vi
+    .mocked(ipcMain.handle)
+    .mock.calls.find(([channel]) => channel === channels[name].channel)!;
   return handler({ sender } as never, ...args);
 }
 
 /** Tells the main process something as a page does. */
-export function send(channel: MessageName, ...args: unknown[]): void {
-  const [, listener] = vi.mocked(ipcMain.on).mock.calls.find(([name]) => name === channel)!;
-  listener({} as never, ...args);
+export const send = (name: MessageName, ...args: unknown[]) => sendFrom({} as WebContents, name, ...args);
+
+export function sendFrom(sender: WebContents, name: MessageName, ...args: unknown[]): void {
+  const { channel } = channels[name];
+  const [, listener] = vi.mocked(ipcMain.on).mock.calls.find(([known]) => known === channel)!;
+  listener({ sender } as never, ...args);
 }
 
 /** A page that keeps what it is told. */
 export function listeningPage() {
-  const told: [channel: EventName, payload: unknown][] = [];
+  const told: [channel: string, payload: unknown][] = [];
   const page = { isDestroyed: () => false, send: (...event: (typeof told)[number]) => told.push(event) };
   return { page: page as unknown as WebContents, told };
 }

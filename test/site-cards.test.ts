@@ -26,7 +26,6 @@ afterAll(async () => {
   await app.close();
 });
 
-const visit = (path: string) => page.evaluate((hash) => void (location.hash = hash), path);
 const card = (title: string) => page.getByRole('group', { name: title });
 const sheet = () => page.getByRole('dialog');
 const textIn = (place: Locator, text: string) => place.getByText(text, { exact: true });
@@ -50,9 +49,7 @@ function addSite(kind: 'node' | 'l2', fields: Partial<PeerSite> = {}) {
 
 async function openSite(kind: 'node' | 'l2', fields?: Partial<PeerSite>) {
   const site = addSite(kind, fields);
-  await visit('/about');
-  await card('URL 黑名单').waitFor({ state: 'detached' });
-  await visit(
+  await app.visit(
     kind === 'node'
       ? `/website/site/edit?nodeId=1&siteId=${site.id}`
       : `/cluster/site/edit?siteId=${site.id}`,

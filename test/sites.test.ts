@@ -38,20 +38,10 @@ const tagsIn = (place: Locator) => place.locator('.el-tag.is-closable').allInner
 const lastCall = (peer: FleetPeer, method: string) => peer.calls.findLast((call) => call.method === method);
 const notice = () => page.getByText('当前有未生效的配置变更');
 
-/** The pages look alike, so the former one must have faded out. */
-async function visit(address: string) {
-  const former = await page.locator('main .page').first().elementHandle();
-  await page.evaluate((hash) => void (location.hash = hash), address);
-  await former!.waitForElementState('hidden');
-}
 async function addTag(place: Locator, text: string) {
   await button(place, '+ 添加').last().click();
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
-}
-async function closeMonitor() {
-  await button(app.dialog('任务进度'), '关闭').click();
-  await app.dialog('任务进度').waitFor({ state: 'hidden' });
 }
 
 describe.each([
@@ -59,7 +49,7 @@ describe.each([
   { place: 'at the edge', list: '/cluster/site', peerOf: () => master, clash: '域名重复' },
 ])('$place', ({ list, peerOf, clash }) => {
   test('a new site is listed, found, and waits to be applied', async () => {
-    await visit(list);
+    await app.visit(list);
     await row('old.test').waitFor();
     expect(await notice().count()).toBe(0);
 
@@ -146,7 +136,7 @@ describe.each([
   test('applying takes the notice away', async () => {
     await app.button('让配置生效').click();
     await button(app.dialog('确认应用配置'), '确定').click();
-    await (peerOf() === first ? closeMonitor() : app.shows('配置已生效'));
+    await (peerOf() === first ? app.closeMonitor({ whenDone: true }) : app.shows('配置已生效'));
     await notice().waitFor({ state: 'hidden' });
     expect(peerOf().sites.applied).toBe(peerOf().sites.changes);
   });
@@ -157,7 +147,7 @@ describe.each([
     sites.remove(2);
     for (const domains of ['{}', '[null]', 'broken', ...Array<string>(16).fill('[]')]) sites.add({ domains });
     sites.add(shop);
-    await visit(list);
+    await app.visit(list);
     await page.getByLabel('第 2 页').click();
     await button(row('shop.test'), '删除').click();
     if (peerOf() === first) await page.getByText('同时删除站点目录').click();
@@ -187,7 +177,7 @@ test('an edge site takes its content from an archive or from an address', async 
   await button(row('old.test'), '编辑').click();
   const content = card('静态内容');
   await button(content, '上传内容').click();
-  await closeMonitor();
+  await app.closeMonitor({ whenDone: true });
   await content.getByText('v1', { exact: true }).waitFor();
   await app.shows('292.97 KB / 500 MB');
   expect(master.sites.contents.get(1)?.equals(archive)).toBe(true);
@@ -206,7 +196,7 @@ test('an edge site takes its content from an archive or from an address', async 
 });
 
 test('Caddy stops and starts, and its tag follows', async () => {
-  await visit('/website/site');
+  await app.visit('/website/site');
   await app.button('Caddy : 2.10.2').click();
   const dialog = app.dialog('Caddy 容器状态');
   await button(dialog, '停止').click();
@@ -217,7 +207,7 @@ test('Caddy stops and starts, and its tag follows', async () => {
 });
 
 test('the address opens its own node, and nothing of that node shows under the next', async () => {
-  await visit('/website/site/edit?nodeId=2&siteId=1');
+  await app.visit('/website/site/edit?nodeId=2&siteId=1');
   await expect.poll(() => tagsIn(card('绑定域名'))).toEqual(['other.test']);
 
   const held = second.faults.hold('/caddy/sites/1');
@@ -230,7 +220,7 @@ test('the address opens its own node, and nothing of that node shows under the n
   await app.shows('请选择要编辑的站点');
   expect(first.calls.slice(callsBefore).map(({ path }) => path)).not.toContain('/caddy/sites/1');
 
-  await visit('/website/site');
+  await app.visit('/website/site');
   await notice().waitFor();
   second.faults.set('/', { refuse: '节点故障' });
   await app.choose('请选择节点', '乙');
@@ -243,10 +233,10 @@ test("a site's folder opens on its own node, whichever the file manager had", as
   const folder = join(second.root, 'caddy/website/1');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'home.html'), '');
-  await visit('/system/file?nodeId=1');
+  await app.visit('/system/file?nodeId=1');
   await app.shows('甲 (1)');
 
-  await visit('/website/site');
+  await app.visit('/website/site');
   await app.choose('请选择节点', '乙');
   await button(row('other.test'), '打开站点目录').click();
   await row('home.html').waitFor();

@@ -39,14 +39,9 @@ const total = (count: number) => app.shows(`共 ${count} 条数据`);
 const changesOn = (node: FleetPeer) => node.calls.filter(({ method }) => method !== 'GET');
 const lastChangeOn = (node: FleetPeer) => changesOn(node).at(-1);
 
-async function visit(path: string) {
-  await page.evaluate(() => void (location.hash = '/about'));
-  await page.getByText('开源').first().waitFor();
-  await page.evaluate((path) => void (location.hash = path), path);
-}
 const pick = (node: string) => app.choose('请选择节点', node);
 async function open(path: string, node = '商城') {
-  await visit(path);
+  await app.visit(path);
   await pick(node);
 }
 
@@ -54,7 +49,7 @@ describe('the app store', () => {
   const cards = () => page.getByRole('article');
 
   test('narrows the catalogue by category and search, and starts over', async () => {
-    await visit('/app');
+    await app.visit('/app');
     await total(68);
     await page.getByLabel('第 4 页').click();
     await expect.poll(() => cards().count()).toBe(8);
@@ -74,7 +69,7 @@ describe('the app store', () => {
   });
 
   test('shows a template with the image that this installation names, and hands it to the editor', async () => {
-    await visit('/app');
+    await app.visit('/app');
     await press(page.getByRole('article', { name: 'Caddy' }), '安装');
     await app.shows('images.example:5000/team/caddy:v1.0.1');
     expect(page.url()).toMatch(/#\/app$/);

@@ -14,15 +14,6 @@ let fleet: ReturnType<typeof fleetOf>;
 let east: FleetPeer;
 let west: FleetPeer;
 
-/** Arrives from another page, so that this one begins anew. */
-const open = async (path: string) => {
-  const go = (hash: string) => page.evaluate((hash) => void (location.hash = hash), hash);
-  const picker = page.locator('main .el-select').first();
-  await go('/about');
-  await picker.waitFor({ state: 'detached' });
-  await go(path);
-  await picker.waitFor();
-};
 const card = (type: string) => page.locator('.card', { hasText: type });
 const cards = () => page.locator('.card b').allTextContents();
 
@@ -42,7 +33,7 @@ test('a late answer never shows one task, or one node, as another', async () => 
   const slow = east.tasks.start('image-pull', { milliseconds: 60_000 });
   const quick = east.tasks.start('file-copy', { milliseconds: 60_000 });
   west.tasks.start('php-ext-install', { milliseconds: 60_000 });
-  await open('/tasks/queue');
+  await app.visit('/tasks/queue');
   await app.choose('选择目标', '华东');
 
   await card('file-copy').click();
@@ -68,7 +59,7 @@ test('a late answer never shows one task, or one node, as another', async () => 
 test('cancelling, deleting and clearing reach the place that is shown, and a refusal says why', async () => {
   const doomed = west.tasks.start('container-create', { milliseconds: 60_000 });
   west.tasks.start('file-move', { milliseconds: 1, fails: '磁盘已满' });
-  await open('/tasks/queue');
+  await app.visit('/tasks/queue');
   await app.choose('选择目标', '华西');
 
   await card('container-create').click();
@@ -101,7 +92,7 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
   const keyFile = join(folder, 'id_ed25519');
   writeFileSync(keyFile, server.config.privateKey);
   try {
-    await open('/tasks/queue');
+    await app.visit('/tasks/queue');
     await app.button('创建').click();
     await page.getByText('密钥', { exact: true }).click();
     await page.getByLabel('主机地址').fill(server.config.host);
@@ -128,7 +119,7 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
 });
 
 test('the log shown is that of the chosen day and place, whatever answers last', async () => {
-  await open('/logs/system');
+  await app.visit('/logs/system');
   await app.shows('节点管理');
   await app.choose('选择日志来源', '华东');
   await app.shows('共 45 条');

@@ -20,7 +20,7 @@ beforeAll(async () => {
   first = await fleet.startNode(1, { remark: '甲' });
   second = await fleet.startNode(2, { remark: '乙' });
   await fleet.startNode(3, { remark: '丙', type: '4' });
-  await page.evaluate(() => void (location.hash = '/node/list'));
+  await app.visit('/node/list');
 });
 afterAll(async () => {
   await fleet.stop();

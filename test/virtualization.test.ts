@@ -54,7 +54,7 @@ async function finishTask() {
 test('a new node leads to its initialisation, which can be tried again after a refusal', async () => {
   // A node that cannot tell is not said to lack Incus.
   first.faults.set('/virt/env', { refuse: '正在维护', status: 503 });
-  await page.evaluate(() => void (location.hash = '/virt/instances'));
+  await app.visit('/virt/instances');
   await app.shows('正在维护');
   expect(await app.button('前往概览页初始化').count()).toBe(0);
   first.faults.clear();
@@ -82,7 +82,7 @@ test('a new node leads to its initialisation, which can be tried again after a r
 });
 
 test('a container and a blank machine are created, and a refusal keeps the form', async () => {
-  await page.evaluate(() => void (location.hash = '/virt/instances'));
+  await app.visit('/virt/instances');
   await app.button('创建第一个实例').click();
   await app.shows('环境就绪');
   await page.getByLabel('实例名称').fill('web');
@@ -131,7 +131,7 @@ test('a container and a blank machine are created, and a refusal keeps the form'
 });
 
 test('the text console connects, and a new password is recorded', async () => {
-  await page.evaluate(() => void (location.hash = '/virt/instances'));
+  await app.visit('/virt/instances');
   await button(card('web'), '终端').click();
   const terminal = app.dialog('实例控制台 · web');
   await terminal.getByText('已连接').waitFor();
@@ -365,7 +365,7 @@ test('late replies show under no other instance or node, and a refused list says
 test('a binding in conflict is reasserted, and the card is read anew even after a refusal', async () => {
   const binding = { ip: '2001:db8::7', instance: 'web', device: 'pub0', conflict: true, managed: true };
   second.answer('GET /virt/network/ips', () => good({ bindings: [binding] }));
-  await page.evaluate(() => void (location.hash = '/virt/overview'));
+  await app.visit('/virt/overview');
   await app.shows('冲突');
   binding.conflict = false;
   await app.button('重新维持').click();

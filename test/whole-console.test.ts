@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { consoleWindowOf } from './console-window';
 import { button } from './controls';
-import { EVERY_PAGE, visit } from './every-page';
+import { EVERY_PAGE, see } from './every-page';
 import { heavyCodeInWindow } from './heavy-code';
 import { openTerminalWindow } from './terminal-window';
 import { openTrialConsole, type TrialConsole } from './trial-console';
@@ -11,7 +11,7 @@ let app: TrialConsole;
 const errors: string[] = [];
 
 const open = (path: string) =>
-  visit(
+  see(
     app.page,
     EVERY_PAGE.find(([known]) => known === path)!,
   );
@@ -39,7 +39,7 @@ test('no page is missing from the walk', async () => {
 });
 
 test.for(EVERY_PAGE)('%s shows its own content, and no failure', async (place) => {
-  await visit(app.page, place);
+  await see(app.page, place);
   await app.settled();
   expect(await app.page.locator('.el-message--error, .el-empty.failed').allTextContents()).toEqual([]);
 });

@@ -1,4 +1,5 @@
 import type { WebContents } from 'electron';
+import { ai } from '@bridge/ai';
 import { detail } from '../credential/store';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -40,21 +41,21 @@ async function answer(
       messages,
       {
         ...options,
-        onToolStart: (name, args) => tell(page, 'ai:chat:tool_start', { requestId, name, args }),
+        onToolStart: (name, args) => tell(page, ai.aiChatOnToolStart, { requestId, name, args }),
         onToolEnd: (name, success, length) =>
-          tell(page, 'ai:chat:tool_end', { requestId, name, success, length }),
+          tell(page, ai.aiChatOnToolEnd, { requestId, name, success, length }),
       },
-      (content) => tell(page, 'ai:chat:chunk', { requestId, content }),
-      (usage = null) => tell(page, 'ai:chat:done', { requestId, usage }),
+      (content) => tell(page, ai.aiChatOnChunk, { requestId, content }),
+      (usage = null) => tell(page, ai.aiChatOnDone, { requestId, usage }),
     );
   } catch (error) {
     if ((error as Error).name === 'AbortError') {
       logger.info(TITLE, '用户取消请求');
-      return tell(page, 'ai:chat:cancelled', { requestId });
+      return tell(page, ai.aiChatOnCancelled, { requestId });
     }
     const message = messageOf(error);
     logger.error(TITLE, message);
-    tell(page, 'ai:chat:error', { requestId, message });
+    tell(page, ai.aiChatOnError, { requestId, message });
   } finally {
     activeRequests.delete(requestId);
   }

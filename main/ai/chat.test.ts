@@ -47,7 +47,7 @@ const ENDS = ['ai:chat:done', 'ai:chat:error', 'ai:chat:cancelled'];
 /** Starts a turn as a page does and gives what the page was told, to the end. */
 async function ask(messages = question, credentialId = addCredential(endpoint.config), scenarioKey = '') {
   const { page, told } = listeningPage();
-  const requestId = await requestFrom(page, 'ai:chat', { credentialId, messages, scenarioKey });
+  const requestId = await requestFrom(page, 'aiChat', { credentialId, messages, scenarioKey });
   expect(told).toEqual([]);
   const ended = () => told.filter(([channel]) => ENDS.includes(channel));
   return {
@@ -223,15 +223,15 @@ test('cancelling ends the request to the endpoint, and only its own', async () =
   const second = await ask();
   await expect.poll(() => second.told).toHaveLength(1);
 
-  send('ai:chat:cancel', 'nobody');
-  send('ai:chat:cancel', first.requestId);
+  send('aiChatCancel', 'nobody');
+  send('aiChatCancel', first.requestId);
   expect(await first.events()).toEqual([
     ['chunk', { content: '正在' }],
     ['cancelled', {}],
   ]);
   expect(await endpoint.calls[0]!.stopped).toBe(true);
   expect(second.told).toHaveLength(1);
-  send('ai:chat:cancel', second.requestId);
+  send('aiChatCancel', second.requestId);
   await second.events();
 });
 
@@ -300,6 +300,6 @@ test('a request that cannot be answered is refused at once', async () => {
     [{ credentialId: 1, messages: [{ role: 'user', content: 'x'.repeat(10_485_761) }] }, '单条消息内容过大'],
   ];
   for (const [request, refusal] of cases)
-    await expect(requestFrom(page, 'ai:chat', request)).rejects.toThrow(refusal);
+    await expect(requestFrom(page, 'aiChat', request)).rejects.toThrow(refusal);
   expect(told).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import { ai, webSearch } from '@bridge/ai';
 import { handle, handleFrom, listen } from '../core/ipc';
 import { cancelChat, startChat } from './chat-requests';
 import { exportMessages, importMessages } from './conversation-file';
@@ -6,16 +7,16 @@ import { getWebSearchConfig, setWebSearchConfig } from './web-search/config';
 import { getWebSearchStatus } from './web-search/status';
 
 export function registerAiIpc(): void {
-  handleFrom('ai:chat', startChat);
-  listen('ai:chat:cancel', (_page, requestId) => cancelChat(requestId));
-  handleFrom('ai:select-image', selectImage);
-  handle('ai:read-image', readImage);
-  handleFrom('ai:export-messages', exportMessages);
-  handleFrom('ai:import-messages', importMessages);
+  handleFrom(ai.aiChat, startChat);
+  listen(ai.aiChatCancel, (_page, requestId) => cancelChat(requestId));
+  handleFrom(ai.aiSelectImage, selectImage);
+  handle(ai.aiReadImage, readImage);
+  handleFrom(ai.aiExportMessages, exportMessages);
+  handleFrom(ai.aiImportMessages, importMessages);
 }
 
 export function registerWebSearchIpc(): void {
-  handle('web-search:getConfig', getWebSearchConfig);
-  handle('web-search:setConfig', setWebSearchConfig);
-  handle('web-search:getStatus', getWebSearchStatus);
+  handle(webSearch.webSearchGetConfig, getWebSearchConfig);
+  handle(webSearch.webSearchSetConfig, setWebSearchConfig);
+  handle(webSearch.webSearchGetStatus, getWebSearchStatus);
 }

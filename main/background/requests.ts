@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { WebContents } from 'electron';
+import { background } from '@bridge/background';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { handle, handleFrom } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -63,6 +64,6 @@ async function chooseBackground(page: WebContents) {
 export const readBackground = (): Promise<Uint8Array | null> => readFile(storedPicture()).catch(() => null);
 
 export function registerBackgroundIpc(): void {
-  handleFrom('background:choose', chooseBackground);
-  handle('background:read', readBackground);
+  handleFrom(background.backgroundChoose, chooseBackground);
+  handle(background.backgroundRead, readBackground);
 }

@@ -32,7 +32,7 @@ beforeEach(() => {
 });
 
 const handOver = (credentialId: unknown, nodeId: unknown = 7) =>
-  request('backup:updateS3', { nodeId, credentialId });
+  request('backupUpdateS3', { nodeId, credentialId });
 
 test('the node gets the settings and nothing else of the credential, the window no secret', async () => {
   const credentialId = addCredential('s3', { ...S3, forcePathStyle: 1, note: 'private' });

@@ -1,3 +1,4 @@
+import { backup } from '@bridge/backup';
 import type { TransportResult } from '@bridge/transport';
 import { membersOf } from '../core/checks';
 import { handle, logged } from '../core/ipc';
@@ -33,5 +34,5 @@ async function updateS3(target: unknown): Promise<TransportResult> {
 }
 
 export function registerBackupIpc(): void {
-  handle('backup:updateS3', notOnReplica(updateS3));
+  handle(backup.backupUpdateS3, notOnReplica(updateS3));
 }

@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
-import { app, ipcMain, type Session } from 'electron';
+import { app, type Session } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { BrowserDownloadRecord } from '@bridge/window';
+import { request, send } from '../../test/request';
 import { attachBrowserDownloads, browserDownloadCompletedPaths, onDownloadsChanged } from './downloads';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
@@ -32,21 +32,16 @@ class Download extends EventEmitter {
 
 const session = new EventEmitter();
 attachBrowserDownloads(session as Session);
-const handlers = new Map([...vi.mocked(ipcMain.handle).mock.calls, ...vi.mocked(ipcMain.on).mock.calls] as [
-  string,
-  (event: object, ...args: unknown[]) => unknown,
-][]);
-const call = (channel: string, ...args: unknown[]) => handlers.get(channel)!({}, ...args);
-const list = () => call('browser:download-list') as BrowserDownloadRecord[];
-const states = () => list().map(({ filename, state }) => `${filename} ${state}`);
+const list = () => request('browserDownloadList');
+const states = async () => (await list()).map(({ filename, state }) => `${filename} ${state}`);
 
-beforeEach(() => call('browser:download-clear'));
+beforeEach(() => send('browserDownloadClear'));
 
-test('keeps every active download and the twenty newest finished ones', () => {
+test('keeps every active download and the twenty newest finished ones', async () => {
   const active = new Download('first.iso');
   const finished = Array.from({ length: 25 }, (_, index) => new Download(`${index}.txt`));
   finished.toReversed().forEach((download) => download.complete());
-  expect(list().map(({ filename }) => filename)).toEqual([
+  expect((await list()).map(({ filename }) => filename)).toEqual([
     ...finished
       .slice(5)
       .map(({ name }) => name)
@@ -55,8 +50,8 @@ test('keeps every active download and the twenty newest finished ones', () => {
   ]);
   expect(browserDownloadCompletedPaths()).not.toContain(finished[4]!.path);
 
-  call('browser:download-clear');
-  expect(states()).toEqual(['first.iso progressing']);
+  send('browserDownloadClear');
+  expect(await states()).toEqual(['first.iso progressing']);
   active.complete();
 });
 
@@ -72,24 +67,28 @@ test('saves downloads of one name side by side, under the downloads folder', () 
   expect(downloads.every(({ path }) => existsSync(path))).toBe(true);
 });
 
-test('lists a download as failed when there is no folder for it', () => {
+test('lists a download as failed when there is no folder for it', async () => {
   vi.spyOn(app, 'getPath')
     .mockReturnValueOnce('/dev/null/downloads')
     .mockReturnValueOnce('/dev/null/downloads');
   new Download('lost.bin').emit('done', {}, 'interrupted');
-  expect(states()).toEqual(['lost.bin interrupted']);
+  expect(await states()).toEqual(['lost.bin interrupted']);
 });
 
 test('leaves no part of a download that was cancelled or broke off', async () => {
   const cancelled = new Download('cancelled.bin');
   const broken = new Download('broken.bin');
   const stuck = new Download('stuck.bin');
-  call('browser:download-cancel', list().find(({ filename }) => filename === 'cancelled.bin')!.id);
-  call('browser:download-cancel', 'no id');
+  send('browserDownloadCancel', (await list()).find(({ filename }) => filename === 'cancelled.bin')!.id);
+  send('browserDownloadCancel', 'no id');
   broken.emit('done', {}, 'interrupted');
   // What could be resumed never ends by itself.
   stuck.emit('updated', {}, 'interrupted');
-  expect(states()).toEqual(['stuck.bin interrupted', 'broken.bin interrupted', 'cancelled.bin cancelled']);
+  expect(await states()).toEqual([
+    'stuck.bin interrupted',
+    'broken.bin interrupted',
+    'cancelled.bin cancelled',
+  ]);
   await expect.poll(() => [cancelled, broken, stuck].filter(({ path }) => existsSync(path))).toEqual([]);
 });
 

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, type DownloadItem, type Session } from 'electron';
-import type { BrowserDownloadRecord } from '@bridge/window';
+import { browser, type BrowserDownloadRecord } from '@bridge/window';
 import { releaseSavePath, resolveSavePath, sanitizeFilename } from '../core/save-path';
 import { handle, listen, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -95,9 +95,9 @@ function follow(item: DownloadItem): void {
 /** Keeps account of the session's downloads; they go to the downloads folder without a question. */
 export function attachBrowserDownloads(session: Session): void {
   session.on('will-download', (_event, item) => follow(item));
-  handle('browser:download-list', downloadList);
-  listen('browser:download-cancel', (_page, id) => records.get(id as number)?.item?.cancel());
-  listen('browser:download-clear', () => {
+  handle(browser.browserDownloadList, downloadList);
+  listen(browser.browserDownloadCancel, (_page, id) => records.get(id as number)?.item?.cancel());
+  listen(browser.browserDownloadClear, () => {
     forgetFinished(0);
     notify();
   });

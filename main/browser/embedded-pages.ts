@@ -1,4 +1,5 @@
 import { app, Menu, session, type WebContents } from 'electron';
+import { browser } from '@bridge/window';
 import { tell } from '../core/ipc';
 import { logger } from '../core/logger';
 import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
@@ -20,7 +21,7 @@ export function prepareBrowserSession(): void {
   initPanelCertTrust(browserSession);
   attachBrowserDownloads(browserSession);
   onDownloadsChanged((downloads) =>
-    tell(getBrowserWindow()?.webContents, 'browser:download-state', downloads),
+    tell(getBrowserWindow()?.webContents, browser.browserOnDownloadState, downloads),
   );
 }
 
@@ -50,7 +51,7 @@ function keepToTheWeb(page: WebContents): void {
 
 function reportTabState(page: WebContents): void {
   const report = () =>
-    tell(getBrowserWindow()?.webContents, 'browser:tab-state', {
+    tell(getBrowserWindow()?.webContents, browser.browserOnTabState, {
       wcId: page.id,
       url: page.getURL(),
       title: page.getTitle(),

@@ -1,4 +1,5 @@
 import { webContents } from 'electron';
+import { browser } from '@bridge/window';
 import { listen } from '../core/ipc';
 import { openWithSystemBrowser } from '../window/links';
 import { markBrowserRendererReady } from './window';
@@ -13,7 +14,7 @@ function act(id: unknown, action: unknown): void {
 
 /** What the page of the built-in browser asks for; its downloads speak for themselves. */
 export function registerBrowserIpc(): void {
-  listen('browser:ready', markBrowserRendererReady);
-  listen('browser:tab-action', (_page, id, action) => act(id, action));
-  listen('browser:open-external', (_page, url) => openWithSystemBrowser(url));
+  listen(browser.browserReady, markBrowserRendererReady);
+  listen(browser.browserTabAction, (_page, id, action) => act(id, action));
+  listen(browser.browserOpenExternal, (_page, url) => openWithSystemBrowser(url));
 }

@@ -1,5 +1,5 @@
 import type { BrowserWindow, WebContents } from 'electron';
-import type { OpenUrlPayload } from '@bridge/window';
+import { browser, type OpenUrlPayload } from '@bridge/window';
 import { tell } from '../core/ipc';
 import { bringToFront } from '../window/focus';
 import { leadsToTheWeb } from '../window/links';
@@ -54,12 +54,12 @@ function createBrowserWindow(initialUrl?: string): void {
 
 function pushBrowserUrl(url: string, reloadIfDup = false): void {
   const payload: OpenUrlPayload = reloadIfDup ? { url, reloadIfDup } : url;
-  if (browserRendererReady) tell(getBrowserWindow()?.webContents, 'browser:open-url', payload);
+  if (browserRendererReady) tell(getBrowserWindow()?.webContents, browser.browserOnOpenUrl, payload);
   else pendingUrls.push(payload);
 }
 
 export function markBrowserRendererReady(sender: WebContents): void {
   if (sender !== getBrowserWindow()?.webContents) return;
   browserRendererReady = true;
-  for (const payload of pendingUrls.splice(0)) tell(sender, 'browser:open-url', payload);
+  for (const payload of pendingUrls.splice(0)) tell(sender, browser.browserOnOpenUrl, payload);
 }

@@ -1,5 +1,5 @@
 import { ipcMain, type WebContents } from 'electron';
-import type { EventName, SignatureOf } from '@bridge/channels';
+import type { EventChannel, Signature } from '@bridge/declare';
 
 /** A stream that can be paused: a socket, a shell's stream. */
 interface Source {
@@ -16,9 +16,9 @@ let flowCount = 0;
  * Events that a source may write faster than a page can show them, such as a terminal's output. The source pauses until
  * the page's listeners are done, for which they may return a promise.
  */
-export function openFlow<C extends EventName>(
+export function openFlow<F extends Signature>(
   page: WebContents,
-  channel: C,
+  { channel }: EventChannel<F>,
   source: Source,
   mostUnderWay = MOST_UNDER_WAY,
 ) {
@@ -47,7 +47,7 @@ export function openFlow<C extends EventName>(
   ipcMain.on(taken, hear);
   return {
     /** The size in characters or bytes. What comes together travels together: each journey costs as much as many KB. */
-    tell(size: number, ...payload: Parameters<SignatureOf<C>>): void {
+    tell(size: number, ...payload: Parameters<F>): void {
       if (!waiting.length) setImmediate(send);
       waiting.push(payload);
       waitingSize += size;

@@ -1,36 +1,36 @@
 import { ipcMain, type WebContents } from 'electron';
-import type { EventName, MessageName, RequestName, SignatureOf } from '@bridge/channels';
+import type { EventChannel, MessageChannel, RequestChannel, Signature } from '@bridge/declare';
 import { logger } from './logger';
 
 /** What a window sends is unknown until a check has named it. */
-type Unchecked<C extends RequestName | MessageName> = UncheckedEach<Parameters<SignatureOf<C>>>;
+type Unchecked<F extends Signature> = UncheckedEach<Parameters<F>>;
 type UncheckedEach<Values extends unknown[]> = { [I in keyof Values]: unknown };
-type Result<C extends RequestName> = ReturnType<SignatureOf<C>> | Promise<ReturnType<SignatureOf<C>>>;
+type Result<F extends Signature> = ReturnType<F> | Promise<ReturnType<F>>;
 
 /** Serves a request. A thrown error rejects the page's call with its message. */
-export function handle<C extends RequestName>(
-  channel: C,
-  handler: (...args: Unchecked<C>) => Result<C>,
+export function handle<F extends Signature>(
+  { channel }: RequestChannel<F>,
+  handler: (...args: Unchecked<F>) => Result<F>,
 ): void {
-  ipcMain.handle(channel, (_event, ...args) => handler(...(args as Unchecked<C>)));
+  ipcMain.handle(channel, (_event, ...args) => handler(...(args as Unchecked<F>)));
 }
 
 /** The same for handlers that must know which window's page sent the request. */
-export function handleFrom<C extends RequestName>(
-  channel: C,
-  handler: (sender: WebContents, ...args: Unchecked<C>) => Result<C>,
+export function handleFrom<F extends Signature>(
+  { channel }: RequestChannel<F>,
+  handler: (sender: WebContents, ...args: Unchecked<F>) => Result<F>,
 ): void {
-  ipcMain.handle(channel, (event, ...args) => handler(event.sender, ...(args as Unchecked<C>)));
+  ipcMain.handle(channel, (event, ...args) => handler(event.sender, ...(args as Unchecked<F>)));
 }
 
 /** Serves a one-way message. Nobody waits for it, so a failure ends in the log. */
-export function listen<C extends MessageName>(
-  channel: C,
-  listener: (sender: WebContents, ...args: Unchecked<C>) => unknown,
+export function listen<F extends Signature>(
+  { channel }: MessageChannel<F>,
+  listener: (sender: WebContents, ...args: Unchecked<F>) => unknown,
 ): void {
   ipcMain.on(channel, async (event, ...args) => {
     try {
-      await listener(event.sender, ...(args as Unchecked<C>));
+      await listener(event.sender, ...(args as Unchecked<F>));
     } catch (error) {
       logger.error('消息处理', `${channel}: ${messageOf(error)}`);
     }
@@ -38,10 +38,10 @@ export function listen<C extends MessageName>(
 }
 
 /** Sends an event to one window's page; nothing happens when that page is gone. */
-export function tell<C extends EventName>(
+export function tell<F extends Signature>(
   page: WebContents | null | undefined,
-  channel: C,
-  ...payload: Parameters<SignatureOf<C>>
+  { channel }: EventChannel<F>,
+  ...payload: Parameters<F>
 ): void {
   if (page && !page.isDestroyed()) page.send(channel, ...payload);
 }

@@ -52,8 +52,8 @@ test('windows see thirty days back', async () => {
   registerLoggerIpc();
   logger.init();
   logger.info('节点管理', '今天');
-  for (const today of [undefined, null, 0, '0']) expect(await request('logger:list', today)).toHaveLength(1);
-  for (const past of [-30, '-2']) expect(await request('logger:list', past)).toEqual([]);
+  for (const today of [undefined, null, 0, '0']) expect(await request('loggerList', today)).toHaveLength(1);
+  for (const past of [-30, '-2']) expect(await request('loggerList', past)).toEqual([]);
   for (const wrong of [-31, 1, 'x', NaN])
-    await expect(request('logger:list', wrong)).rejects.toThrow('天数偏移无效，仅支持 -30 到 0');
+    await expect(request('loggerList', wrong)).rejects.toThrow('天数偏移无效，仅支持 -30 到 0');
 });

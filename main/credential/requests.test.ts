@@ -18,8 +18,8 @@ beforeAll(async () => {
 });
 
 test('pages choose and change credentials without ever seeing a secret', async () => {
-  const created = await request('credential:create', credential);
-  await request('credential:create', { name: '停用', type: 'ssh', enabled: false });
+  const created = await request('credentialCreate', credential);
+  await request('credentialCreate', { name: '停用', type: 'ssh', enabled: false });
   const { id } = created;
   expect(created).toEqual({
     id,
@@ -29,21 +29,21 @@ test('pages choose and change credentials without ever seeing a secret', async (
     createdAt: created.updatedAt,
     updatedAt: created.updatedAt,
   });
-  expect(await request('credential:simpleList', 'ssh')).toEqual([{ id, name: '主机' }]);
+  expect(await request('credentialSimpleList', 'ssh')).toEqual([{ id, name: '主机' }]);
 
-  const changed = await request('credential:update', {
+  const changed = await request('credentialUpdate', {
     id,
     enabled: 0,
     config: '{"password":"new"}',
     other: 1,
   });
   expect(changed).toMatchObject({ name: '主机', enabled: 0 });
-  expect(JSON.stringify([changed, await request('credential:list')])).not.toContain('password');
+  expect(JSON.stringify([changed, await request('credentialList')])).not.toContain('password');
   expect(detail(String(id))?.config).toBe('{"password":"new"}');
 
-  expect(await request('credential:delete', id)).toEqual({ success: true });
+  expect(await request('credentialDelete', id)).toEqual({ success: true });
   expect(detail(id)).toBeNull();
-  await expect(request('credential:delete', id)).rejects.toThrow('未找到指定 id 的记录');
+  await expect(request('credentialDelete', id)).rejects.toThrow('未找到指定 id 的记录');
 });
 
 test.each([
@@ -54,11 +54,11 @@ test.each([
   [{ type: 'a'.repeat(51) }, 'type 格式不合法'],
   [{ config: 'a'.repeat(65536) }, 'config 长度不能超过 65535 字符'],
 ])('refuses a credential with %j', async (wrong, message) => {
-  await expect(request('credential:create', { ...credential, ...wrong })).rejects.toThrow(message);
+  await expect(request('credentialCreate', { ...credential, ...wrong })).rejects.toThrow(message);
 });
 
 test('a change needs a number as id, a field, and settings that can be read', async () => {
-  const { id } = await request('credential:create', credential);
+  const { id } = await request('credentialCreate', credential);
   const refused: [object, string][] = [
     [{ name: 'a' }, '缺少参数 id'],
     [{ id: String(id), name: 'a' }, 'id 必须是正整数且不超过 16 位'],
@@ -69,7 +69,7 @@ test('a change needs a number as id, a field, and settings that can be read', as
     [{ id, config: null }, 'config 类型不合法'],
   ];
   for (const [change, message] of refused)
-    await expect(request('credential:update', change)).rejects.toThrow(message);
+    await expect(request('credentialUpdate', change)).rejects.toThrow(message);
   expect(detail(id)?.config).toBe('{"password":"secret"}');
 });
 
@@ -82,11 +82,11 @@ test.each([
 });
 
 test('a credential is switched off even while its secret is locked', async () => {
-  const { id } = await request('credential:create', credential);
+  const { id } = await request('credentialCreate', credential);
   await enableEncryption('recovery', vi.fn(), vi.fn());
   expect(detail(id)?.config).toBe('{"password":"secret"}');
   database.run("DELETE FROM config WHERE key = 'crypto:c1'");
   clearCache();
   expect(() => detail(id)).toThrow('缺少加密数据 c1');
-  expect(await request('credential:update', { id, enabled: false })).toMatchObject({ enabled: 0 });
+  expect(await request('credentialUpdate', { id, enabled: false })).toMatchObject({ enabled: 0 });
 });

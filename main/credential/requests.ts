@@ -1,3 +1,4 @@
+import { credential } from '@bridge/credential';
 import { membersOf } from '../core/checks';
 import { handle, logged } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -10,7 +11,7 @@ const TITLE = '凭据管理';
 
 export function registerCredentialIpc(): void {
   handle(
-    'credential:create',
+    credential.credentialCreate,
     logged(TITLE, '创建凭据失败: ', (data) => {
       const { name, type, config, enabled = true } = membersOf(data);
       const created = create({
@@ -23,12 +24,12 @@ export function registerCredentialIpc(): void {
       return created;
     }),
   );
-  handle('credential:list', logged(TITLE, '查询凭据列表失败: ', list));
+  handle(credential.credentialList, logged(TITLE, '查询凭据列表失败: ', list));
   handle(
-    'credential:simpleList',
+    credential.credentialSimpleList,
     logged(TITLE, '查询凭据精简列表失败: ', (type) => simpleList(validateType(type))),
   );
-  handle('credential:update', (data) => {
+  handle(credential.credentialUpdate, (data) => {
     const { id, ...fields } = membersOf(data);
     return logged(TITLE, `更新凭据 ${id} 失败: `, () => {
       const updated = update(checkId(id), validateUpdate(fields));
@@ -36,7 +37,7 @@ export function registerCredentialIpc(): void {
       return updated;
     })();
   });
-  handle('credential:delete', (id) =>
+  handle(credential.credentialDelete, (id) =>
     logged(TITLE, `删除凭据 ${id} 失败: `, () => {
       const removed = remove(checkId(id));
       logger.info(TITLE, `删除凭据: ${id}`);
@@ -44,7 +45,7 @@ export function registerCredentialIpc(): void {
     })(),
   );
   handle(
-    'credential:pushToL2',
+    credential.credentialPushToL2,
     notOnReplica(
       logged(TITLE, '推送凭证到 L2 失败: ', async (id) => {
         const provider = await pushToL2(checkId(id));

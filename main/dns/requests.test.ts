@@ -10,7 +10,7 @@ import { settings } from '../core/settings';
 import { create } from '../credential/store';
 import * as aliyun from './aliyun';
 import * as dnspod from './dnspod';
-import { registerAliyunDnsIpc, registerDnspodIpc, registerRainyunDnsIpc } from './requests';
+import { registerDnsIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
@@ -19,7 +19,7 @@ const domain = 'example.com';
 const dnspodArgs = { credentialId: 1, domain, recordId: 1, recordType: 'A', line: '默认', value: '10.0.0.1' };
 const aliyunArgs = { credentialId: 2, domain, recordId: 1, recordType: 'A', value: '10.0.0.1' };
 const rainyunArgs = { credentialId: 3, domainId: 1, recordId: 1, type: 'A', value: '10.0.0.1' };
-const ARGS = { dnspod: dnspodArgs, aliyundns: aliyunArgs, rainyundns: rainyunArgs };
+const ARGS = { dnspod: dnspodArgs, aliyunDns: aliyunArgs, rainyunDns: rainyunArgs };
 
 const logError = vi.spyOn(logger, 'error').mockImplementation(() => {});
 let providers: DnsProviders;
@@ -32,9 +32,7 @@ beforeAll(async () => {
   providers = await startDnsProviders();
   Object.assign(settings, providers.settings);
   globalAgent.options.ca = providers.caCert;
-  registerDnspodIpc();
-  registerAliyunDnsIpc();
-  registerRainyunDnsIpc();
+  registerDnsIpc();
 });
 beforeEach(() => {
   providers.zone.records.length = 0;
@@ -45,66 +43,66 @@ beforeEach(() => {
 afterAll(() => providers.stop());
 
 test.each<[RequestName, object, string]>([
-  ['dnspod:domainSimpleList', { credentialId: null }, '缺少参数 credentialId'],
-  ['dnspod:recordList', { credentialId: 1.5, domain: '' }, 'credentialId 必须是正整数'],
-  ['dnspod:recordList', { domain: '' }, '缺少参数 domain'],
-  ['dnspod:recordList', { domain: 7 }, 'domain 必须是字符串'],
-  ['dnspod:recordList', { domain: 'a'.repeat(254) }, 'domain 长度不能超过253个字符'],
-  ['dnspod:recordList', { domain: 'example.com.' }, 'domain 格式不合法'],
-  ['dnspod:recordList', { domain: 'example-.com' }, 'domain 格式不合法'],
-  ['dnspod:createRecord', { domain: 'localhost', recordType: 'NS' }, 'domain 格式不合法'],
-  ['dnspod:recordList', { page: 0 }, 'page 必须是正整数'],
-  ['aliyundns:recordList', { keyword: 'k'.repeat(65) }, 'keyword 长度不能超过64个字符'],
-  ['dnspod:createRecord', { recordType: undefined }, '缺少参数 type'],
-  ['dnspod:createRecord', { recordType: 'MX' }, 'type 必须是 A, AAAA, CNAME, TXT 之一'],
-  ['rainyundns:createRecord', { type: 'mx' }, 'type 必须是 A, CNAME, MX, TXT, AAAA 之一'],
-  ['aliyundns:createRecord', { subDomain: 'a..b' }, 'subDomain 不能包含路径遍历字符'],
-  ['rainyundns:modifyRecord', { host: 'a&b' }, `host 不能包含特殊字符 < > " ' &`],
-  ['rainyundns:createRecord', { host: 'h'.repeat(254) }, 'host 长度不能超过253个字符'],
-  ['dnspod:modifyRecord', { value: 'v'.repeat(1001) }, 'value 长度不能超过1000个字符'],
-  ['dnspod:modifyRecord', { recordId: null, recordType: 'NS' }, '缺少参数 recordId'],
-  ['dnspod:deleteRecord', { recordId: '1' }, 'recordId 必须是正整数'],
-  ['aliyundns:deleteRecord', { recordId: '1e3' }, 'recordId 必须是正整数'],
-  ['aliyundns:deleteRecord', { recordId: 2 ** 61 }, 'recordId 必须是正整数'],
-  ['rainyundns:recordList', { domainId: '1' }, 'domainId 必须是正整数'],
-])('%s refuses wrong arguments without a request or a log entry (%#)', async (channel, wrong, message) => {
-  const valid = ARGS[channel.split(':')[0] as keyof typeof ARGS];
-  await expect(request(channel, { ...valid, ...wrong })).rejects.toThrow(new Error(message));
+  ['dnspodDomainSimpleList', { credentialId: null }, '缺少参数 credentialId'],
+  ['dnspodRecordList', { credentialId: 1.5, domain: '' }, 'credentialId 必须是正整数'],
+  ['dnspodRecordList', { domain: '' }, '缺少参数 domain'],
+  ['dnspodRecordList', { domain: 7 }, 'domain 必须是字符串'],
+  ['dnspodRecordList', { domain: 'a'.repeat(254) }, 'domain 长度不能超过253个字符'],
+  ['dnspodRecordList', { domain: 'example.com.' }, 'domain 格式不合法'],
+  ['dnspodRecordList', { domain: 'example-.com' }, 'domain 格式不合法'],
+  ['dnspodCreateRecord', { domain: 'localhost', recordType: 'NS' }, 'domain 格式不合法'],
+  ['dnspodRecordList', { page: 0 }, 'page 必须是正整数'],
+  ['aliyunDnsRecordList', { keyword: 'k'.repeat(65) }, 'keyword 长度不能超过64个字符'],
+  ['dnspodCreateRecord', { recordType: undefined }, '缺少参数 type'],
+  ['dnspodCreateRecord', { recordType: 'MX' }, 'type 必须是 A, AAAA, CNAME, TXT 之一'],
+  ['rainyunDnsCreateRecord', { type: 'mx' }, 'type 必须是 A, CNAME, MX, TXT, AAAA 之一'],
+  ['aliyunDnsCreateRecord', { subDomain: 'a..b' }, 'subDomain 不能包含路径遍历字符'],
+  ['rainyunDnsModifyRecord', { host: 'a&b' }, `host 不能包含特殊字符 < > " ' &`],
+  ['rainyunDnsCreateRecord', { host: 'h'.repeat(254) }, 'host 长度不能超过253个字符'],
+  ['dnspodModifyRecord', { value: 'v'.repeat(1001) }, 'value 长度不能超过1000个字符'],
+  ['dnspodModifyRecord', { recordId: null, recordType: 'NS' }, '缺少参数 recordId'],
+  ['dnspodDeleteRecord', { recordId: '1' }, 'recordId 必须是正整数'],
+  ['aliyunDnsDeleteRecord', { recordId: '1e3' }, 'recordId 必须是正整数'],
+  ['aliyunDnsDeleteRecord', { recordId: 2 ** 61 }, 'recordId 必须是正整数'],
+  ['rainyunDnsRecordList', { domainId: '1' }, 'domainId 必须是正整数'],
+])('%s refuses wrong arguments without a request or a log entry (%#)', async (name, wrong, message) => {
+  const valid = Object.entries(ARGS).find(([family]) => name.startsWith(family))![1];
+  await expect(request(name, { ...valid, ...wrong })).rejects.toThrow(new Error(message));
   expect(providers.calls).toEqual([]);
   expect(logError).not.toHaveBeenCalled();
 });
 
 test.each([
   ['dnspod', 'tencent', '创建解析记录', 1],
-  ['aliyundns', 'aliyun', '创建阿里云解析记录', 'd-1'],
-  ['rainyundns', 'rainyun', '创建雨云解析记录', 1],
+  ['aliyunDns', 'aliyun', '创建阿里云解析记录', 'd-1'],
+  ['rainyunDns', 'rainyun', '创建雨云解析记录', 1],
 ] as const)(
   "%s lists domains, and logs a refusal in the provider's words",
   async (prefix, name, title, id) => {
     const args = { ...ARGS[prefix], credentialId: String(ARGS[prefix].credentialId) };
-    expect(await request(`${prefix}:domainSimpleList`, args)).toContainEqual({ domainId: id, name: domain });
+    expect(await request(`${prefix}DomainSimpleList`, args)).toContainEqual({ domainId: id, name: domain });
 
     providers.faults.set(`/${name}/create`, { refuse: '套餐不支持' });
-    await expect(request(`${prefix}:createRecord`, args)).rejects.toThrow(/^套餐不支持$/);
+    await expect(request(`${prefix}CreateRecord`, args)).rejects.toThrow(/^套餐不支持$/);
     expect(logError.mock.calls).toEqual([[title, '套餐不支持']]);
   },
 );
 
 test.each([
   ['dnspod', 99],
-  ['aliyundns', 99],
-  ['rainyundns', 100],
+  ['aliyunDns', 99],
+  ['rainyunDns', 100],
 ] as const)('%s pages by the hundred and counts NS records, shown or not', async (prefix, shown) => {
   providers.zone.add({ host: '@', type: 'NS', value: 'ns1.example.net' });
   for (let index = 0; index < 100; index++)
     providers.zone.add({ host: `h${index}`, type: 'TXT', value: 'v' });
 
-  const first = await request(`${prefix}:recordList`, ARGS[prefix]);
+  const first = await request(`${prefix}RecordList`, ARGS[prefix]);
   expect(first).toMatchObject({ total: 101, page: 1, pageSize: 100, hasMore: true });
   expect(first.records).toHaveLength(shown);
-  const second = await request(`${prefix}:recordList`, { ...ARGS[prefix], page: '2' });
+  const second = await request(`${prefix}RecordList`, { ...ARGS[prefix], page: '2' });
   expect(second).toMatchObject({ page: 2, hasMore: false, records: [{ type: 'TXT' }] });
-  const third = await request(`${prefix}:recordList`, { ...ARGS[prefix], page: 3 });
+  const third = await request(`${prefix}RecordList`, { ...ARGS[prefix], page: 3 });
   expect(third.records).toEqual([]);
 });
 
@@ -113,11 +111,11 @@ test('DNSPod and Aliyun narrow their lists; Rainyun ignores a keyword', async ()
   providers.zone.add({ host: 'www', type: 'TXT', value: 'wanted' });
   providers.zone.add({ host: 'www2', type: 'TXT', value: 'other' });
   const count = async (prefix: keyof typeof ARGS, keyword: string) =>
-    (await request(`${prefix}:recordList`, { ...ARGS[prefix], keyword })).records.length;
+    (await request(`${prefix}RecordList`, { ...ARGS[prefix], keyword })).records.length;
   expect(await count('dnspod', ' www2 ')).toBe(1);
   expect(await count('dnspod', 'nothing')).toBe(0);
-  expect(await count('aliyundns', 'www2')).toBe(1);
-  expect(await count('rainyundns', 'k'.repeat(65))).toBe(3);
+  expect(await count('aliyunDns', 'www2')).toBe(1);
+  expect(await count('rainyunDns', 'k'.repeat(65))).toBe(3);
 
   const atDnspod = await dnspod.getRecordList(1, domain, { subdomain: 'www', recordType: 'TXT' });
   expect(atDnspod.records).toMatchObject([{ name: 'www', value: 'wanted' }]);
@@ -128,11 +126,11 @@ test('DNSPod and Aliyun narrow their lists; Rainyun ignores a keyword', async ()
 describe('what a change sends', () => {
   test('DNSPod: an empty remark only to delete one, and no weight where there is none', async () => {
     const fields = { Domain: domain, RecordType: 'A', RecordLine: '默认', Value: '10.0.0.1' };
-    const { recordId } = await request('dnspod:createRecord', { ...dnspodArgs, subDomain: 5, remark: '' });
+    const { recordId } = await request('dnspodCreateRecord', { ...dnspodArgs, subDomain: 5, remark: '' });
     expect(sent()).toEqual(fields);
 
     const change = { recordId, subDomain: ' www ', ttl: 60, remark: '', status: 'DISABLE', weight: null };
-    await request('dnspod:modifyRecord', { ...dnspodArgs, ...change });
+    await request('dnspodModifyRecord', { ...dnspodArgs, ...change });
     expect(sent()).toEqual({
       ...fields,
       RecordId: recordId,
@@ -144,25 +142,25 @@ describe('what a change sends', () => {
   });
 
   test('Aliyun: defaults, no absent parameter, and every digit of the id', async () => {
-    await request('aliyundns:createRecord', { ...aliyunArgs, subDomain: ' ', ttl: null });
+    await request('aliyunDnsCreateRecord', { ...aliyunArgs, subDomain: ' ', ttl: null });
     expect(sent()).toEqual({ DomainName: domain, Type: 'A', Line: 'default', Value: '10.0.0.1', RR: '@' });
 
     const mail = providers.zone.add({ host: '@', type: 'MX', value: 'mx.example.com', updatedAt: 0 });
-    const [first, second] = (await request('aliyundns:recordList', aliyunArgs)).records;
+    const [first, second] = (await request('aliyunDnsRecordList', aliyunArgs)).records;
     expect(second).toMatchObject({ recordId: aliyunRecordId(mail), lineId: 'default', updatedOn: '' });
     const change = { recordId: second!.recordId, recordType: 'MX', value: 'mail.example.com', mx: 5 };
-    await request('aliyundns:modifyRecord', { ...aliyunArgs, ...change });
-    await request('aliyundns:deleteRecord', { ...aliyunArgs, recordId: first!.recordId });
+    await request('aliyunDnsModifyRecord', { ...aliyunArgs, ...change });
+    await request('aliyunDnsDeleteRecord', { ...aliyunArgs, recordId: first!.recordId });
     expect(providers.zone.records).toMatchObject([{ id: mail.id, value: 'mail.example.com', priority: 5 }]);
   });
 
   test('Rainyun: defaults, and a level of 0 but no empty one', async () => {
     const fields = { domainId: 1, host: '@', line: 'DEFAULT', ttl: 300, type: 'A', value: '10.0.0.1' };
-    const reply = await request('rainyundns:createRecord', { ...rainyunArgs, host: ' ', ttl: 0, level: '' });
+    const reply = await request('rainyunDnsCreateRecord', { ...rainyunArgs, host: ' ', ttl: 0, level: '' });
     expect(sent()).toEqual(fields);
 
     const recordId = reply!.data!.record_id;
-    await request('rainyundns:modifyRecord', { ...rainyunArgs, recordId, ttl: '600', level: 0 });
+    await request('rainyunDnsModifyRecord', { ...rainyunArgs, recordId, ttl: '600', level: 0 });
     expect(sent()).toEqual({ ...fields, ttl: 600, level: 0, record_id: recordId });
   });
 });

@@ -1,4 +1,5 @@
 import { app } from 'electron';
+import { download } from '@bridge/download';
 import { handleFrom, listen } from '../core/ipc';
 import { downloadExternal } from './external';
 import { downloadNodeFile } from './node-file';
@@ -7,11 +8,11 @@ import { openFile, openFolder, showInFolder } from './open';
 import { abandonTransfers } from '../task/transfer';
 
 export function registerDownloadIpc(): void {
-  handleFrom('download:node-file', downloadNodeFile);
-  handleFrom('download:node-dir', downloadNodeDir);
-  handleFrom('download:external', downloadExternal);
-  listen('download:open-file', (_page, path) => openFile(path));
-  listen('download:show-in-folder', (_page, path) => showInFolder(path));
-  listen('download:open-folder', openFolder);
+  handleFrom(download.downloadNodeFile, downloadNodeFile);
+  handleFrom(download.downloadNodeDir, downloadNodeDir);
+  handleFrom(download.downloadExternal, downloadExternal);
+  listen(download.downloadOpenFile, (_page, path) => openFile(path));
+  listen(download.downloadShowInFolder, (_page, path) => showInFolder(path));
+  listen(download.downloadOpenFolder, openFolder);
   app.on('will-quit', abandonTransfers);
 }

@@ -49,7 +49,7 @@ afterAll(() => pages.stop());
 
 /** `ended` settles when the job has ended, which may be later than its task says. */
 async function start(localPath: string, env?: string) {
-  const id = await request('edgeonePages:deploy', {
+  const id = await request('edgeonePagesDeploy', {
     credentialId: 1,
     projectId: 'pages-blog',
     localPath,

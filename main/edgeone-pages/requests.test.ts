@@ -40,19 +40,19 @@ beforeEach(() => {
 afterAll(() => pages.stop());
 
 test.each<[RequestName, object, string]>([
-  ['edgeonePages:deploy', { credentialId: null, projectId: '' }, '缺少参数 credentialId'],
-  ['edgeonePages:projectList', { offset: 10_001 }, 'offset 不能超过 10000'],
-  ['edgeonePages:projectList', { keyword: 'k'.padEnd(101) }, 'keyword 长度不能超过 100 个字符'],
-  ['edgeonePages:deploymentList', { projectId: ' ' }, '缺少参数 projectId'],
-  ['edgeonePages:deploymentList', { projectId: 'p'.repeat(65) }, 'projectId 长度不能超过 64 个字符'],
-  ['edgeonePages:deploy', { projectId: 'a_b', localPath: '' }, 'projectId 只能包含字母、数字和连字符'],
-  ['edgeonePages:deploy', { localPath: '' }, '缺少参数 localPath'],
-  ['edgeonePages:deploy', { localPath: ['/srv'] }, 'localPath 必须是字符串'],
-  ['edgeonePages:deploy', { localPath: '/srv/a..b' }, 'localPath 不能包含路径遍历字符'],
-  ['edgeonePages:deploy', { localPath: 'C:/dist' }, 'localPath 必须是有效的绝对路径'],
-  ['edgeonePages:deploy', { localPath: 'C:\\dist', env: 'preview' }, 'env 必须是 Production 或 Preview 之一'],
-  ['edgeonePages:resolvePreviewUrl', { url: 'blog.example' }, 'url 格式无效'],
-  ['edgeonePages:resolvePreviewUrl', { url: 'file:///etc/passwd' }, 'url 协议必须是 http 或 https'],
+  ['edgeonePagesDeploy', { credentialId: null, projectId: '' }, '缺少参数 credentialId'],
+  ['edgeonePagesProjectList', { offset: 10_001 }, 'offset 不能超过 10000'],
+  ['edgeonePagesProjectList', { keyword: 'k'.padEnd(101) }, 'keyword 长度不能超过 100 个字符'],
+  ['edgeonePagesDeploymentList', { projectId: ' ' }, '缺少参数 projectId'],
+  ['edgeonePagesDeploymentList', { projectId: 'p'.repeat(65) }, 'projectId 长度不能超过 64 个字符'],
+  ['edgeonePagesDeploy', { projectId: 'a_b', localPath: '' }, 'projectId 只能包含字母、数字和连字符'],
+  ['edgeonePagesDeploy', { localPath: '' }, '缺少参数 localPath'],
+  ['edgeonePagesDeploy', { localPath: ['/srv'] }, 'localPath 必须是字符串'],
+  ['edgeonePagesDeploy', { localPath: '/srv/a..b' }, 'localPath 不能包含路径遍历字符'],
+  ['edgeonePagesDeploy', { localPath: 'C:/dist' }, 'localPath 必须是有效的绝对路径'],
+  ['edgeonePagesDeploy', { localPath: 'C:\\dist', env: 'preview' }, 'env 必须是 Production 或 Preview 之一'],
+  ['edgeonePagesResolvePreviewUrl', { url: 'blog.example' }, 'url 格式无效'],
+  ['edgeonePagesResolvePreviewUrl', { url: 'file:///etc/passwd' }, 'url 协议必须是 http 或 https'],
 ])('%s refuses %j without a request, a task or a log entry', async (channel, wrong, message) => {
   await expect(ask(channel, wrong)).rejects.toThrow(message);
   expect([pages.calls, taskManager.getTasks(), logError.mock.calls]).toEqual([[], [], []]);
@@ -64,7 +64,7 @@ test.each([
   [{ region: 'constructor' }, '不支持的服务区域: constructor'],
   [{ apiToken: 'expired' }, 'API Token 无效'],
 ])('a credential with %j is of no use', async (config, message) => {
-  await expect(ask('edgeonePages:projectList', { credentialId: credentialWith(config) })).rejects.toThrow(
+  await expect(ask('edgeonePagesProjectList', { credentialId: credentialWith(config) })).rejects.toThrow(
     message,
   );
 });
@@ -77,7 +77,7 @@ test.each([
     { Offset: 10_000, Filters: [{ Name: 'Name', Values: ['博客'] }] },
   ],
 ])('the projects for %j are asked of the credential’s site', async (query, fields) => {
-  await ask('edgeonePages:projectList', { ...query, credentialId: credentialWith({ region: ' global ' }) });
+  await ask('edgeonePagesProjectList', { ...query, credentialId: credentialWith({ region: ' global ' }) });
   expect(pages.calls).toEqual([
     { site: 'global', Action: 'DescribePagesProjects', Limit: 10, OrderBy: 'CreatedOn', ...fields },
   ]);
@@ -88,7 +88,7 @@ test('projects come with their latest deployment, the history with the newest fi
   pages.account.add('new', { CustomDomains: null });
   for (let BuildCost = 1; BuildCost <= 6; BuildCost++) pages.account.addDeployment(blog, { BuildCost });
 
-  expect(await ask('edgeonePages:projectList')).toMatchObject({
+  expect(await ask('edgeonePagesProjectList')).toMatchObject({
     totalCount: 2,
     projects: [
       {
@@ -99,39 +99,39 @@ test('projects come with their latest deployment, the history with the newest fi
       { name: 'new', customDomains: [], deployment: null },
     ],
   });
-  const history = await ask('edgeonePages:deploymentList', { projectId: ' pages-blog ' });
+  const history = await ask('edgeonePagesDeploymentList', { projectId: ' pages-blog ' });
   expect(history.map(({ buildCost }) => buildCost)).toEqual([6, 5, 4, 3, 2]);
   expect(pages.calls.at(-1)).toMatchObject({ OrderBy: 'CreatedOn', Order: 'Desc' });
 });
 
 test('the token of a preview is asked for without the scheme, which the link keeps', async () => {
-  expect(await ask('edgeonePages:resolvePreviewUrl')).toBe(
+  expect(await ask('edgeonePagesResolvePreviewUrl')).toBe(
     'https://blog.example/a?eo_token=token-for-blog.example/a&eo_time=1800000000',
   );
 });
 
 test.each<[RequestName, string, object, string]>([
-  ['edgeonePages:projectList', '获取EdgeOne Pages项目列表', { refuse: '账号欠费' }, '账号欠费'],
+  ['edgeonePagesProjectList', '获取EdgeOne Pages项目列表', { refuse: '账号欠费' }, '账号欠费'],
   [
-    'edgeonePages:projectList',
+    'edgeonePagesProjectList',
     '获取EdgeOne Pages项目列表',
     { cut: true },
     '请求 EdgeOne Pages 失败: 连接中断（aborted）',
   ],
   [
-    'edgeonePages:deploymentList',
+    'edgeonePagesDeploymentList',
     '获取Pages部署记录',
     { missing: true },
     'Pages API 请求失败 (502): Bad Gateway',
   ],
   [
-    'edgeonePages:deploymentList',
+    'edgeonePagesDeploymentList',
     '获取Pages部署记录',
     { missing: true, cut: true },
     'Pages API 请求失败 (502): ',
   ],
   [
-    'edgeonePages:resolvePreviewUrl',
+    'edgeonePagesResolvePreviewUrl',
     '解析预览URL',
     { refuse: '域名不存在' },
     '获取加密 Token 失败: 域名不存在',
@@ -149,5 +149,5 @@ test.each([
   ['{"Code":0}', '获取加密 Token 失败: 应答中没有 Token'],
 ])('the reply %s is no success', async (body, message) => {
   pages.replies.set('DescribePagesEncipherToken', body);
-  await expect(ask('edgeonePages:resolvePreviewUrl')).rejects.toThrow(message);
+  await expect(ask('edgeonePagesResolvePreviewUrl')).rejects.toThrow(message);
 });

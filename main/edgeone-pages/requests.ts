@@ -1,4 +1,4 @@
-import type { PagesProjectRef } from '@bridge/edgeone-pages';
+import { edgeonePages, type PagesProjectRef } from '@bridge/edgeone-pages';
 import { membersOf } from '../core/checks';
 import { handle, handleFrom, logged } from '../core/ipc';
 import { translated } from '../core/reason';
@@ -42,23 +42,23 @@ function startDeployment(args: unknown): string {
 
 /** Only the failures of the service are logged, not those of the checks. */
 export function registerPagesIpc(): void {
-  handle('edgeonePages:projectList', (args) => {
+  handle(edgeonePages.edgeonePagesProjectList, (args) => {
     const { credentialId, offset, keyword } = membersOf(args);
     return listProjects(validateCredentialId(credentialId), validateOffset(offset), validateKeyword(keyword));
   });
-  handle('edgeonePages:deploy', startDeployment);
-  handle('edgeonePages:deploymentList', (args) => {
+  handle(edgeonePages.edgeonePagesDeploy, startDeployment);
+  handle(edgeonePages.edgeonePagesDeploymentList, (args) => {
     const { credentialId, projectId } = checkProject(args);
     return listDeployments(credentialId, projectId);
   });
-  handle('edgeonePages:resolvePreviewUrl', (args) => {
+  handle(edgeonePages.edgeonePagesResolvePreviewUrl, (args) => {
     const { credentialId, url } = membersOf(args);
     return resolvePreview(validateCredentialId(credentialId), validateUrl(url));
   });
-  handleFrom('edgeonePages:selectFolder', (page) =>
+  handleFrom(edgeonePages.edgeonePagesSelectFolder, (page) =>
     showOpenDialog(page, { title: '选择构建产物目录', properties: ['openDirectory'] }),
   );
-  handleFrom('edgeonePages:selectFile', (page) =>
+  handleFrom(edgeonePages.edgeonePagesSelectFile, (page) =>
     showOpenDialog(page, {
       title: '选择构建产物 ZIP 包',
       properties: ['openFile'],

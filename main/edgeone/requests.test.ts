@@ -46,44 +46,44 @@ beforeEach(() => {
 afterAll(() => edgeOne.stop());
 
 test.each<[RequestName, object, string]>([
-  ['edgeone:zoneList', { credentialId: null, page: 0 }, '缺少参数 credentialId'],
-  ['edgeone:zoneList', { page: '2' }, '参数 page 必须是正整数'],
-  ['edgeone:zoneList', { page: null }, '参数 page 必须是正整数'],
-  ['edgeone:accelerationDomains', { zoneId: 7 }, '缺少参数 zoneId'],
-  ['edgeone:createPurgeTask', { zoneId: ' ', type: '' }, '缺少参数 zoneId'],
-  ['edgeone:purgeTasks', { zoneId: 'z'.padEnd(65) }, 'zoneId 长度不能超过 64 个字符'],
-  ['edgeone:billingData', { zoneIds: '*', startTime: '' }, '参数 zoneIds 必须是数组'],
-  ['edgeone:billingData', { startTime: '' }, '缺少参数 startTime'],
-  ['edgeone:billingData', { startTime: 'abc', endTime: '' }, '缺少参数 endTime'],
-  ['edgeone:originPullData', { endTime: 'abc' }, '参数 endTime 必须是有效的时间格式'],
+  ['edgeoneZoneList', { credentialId: null, page: 0 }, '缺少参数 credentialId'],
+  ['edgeoneZoneList', { page: '2' }, '参数 page 必须是正整数'],
+  ['edgeoneZoneList', { page: null }, '参数 page 必须是正整数'],
+  ['edgeoneAccelerationDomains', { zoneId: 7 }, '缺少参数 zoneId'],
+  ['edgeoneCreatePurgeTask', { zoneId: ' ', type: '' }, '缺少参数 zoneId'],
+  ['edgeonePurgeTasks', { zoneId: 'z'.padEnd(65) }, 'zoneId 长度不能超过 64 个字符'],
+  ['edgeoneBillingData', { zoneIds: '*', startTime: '' }, '参数 zoneIds 必须是数组'],
+  ['edgeoneBillingData', { startTime: '' }, '缺少参数 startTime'],
+  ['edgeoneBillingData', { startTime: 'abc', endTime: '' }, '缺少参数 endTime'],
+  ['edgeoneOriginPullData', { endTime: 'abc' }, '参数 endTime 必须是有效的时间格式'],
   [
-    'edgeone:topAnalysisData',
+    'edgeoneTopAnalysisData',
     { endTime: '2024-03-04T16:00:00Z', metric: '' },
     '参数 startTime 必须早于 endTime',
   ],
-  ['edgeone:topAnalysisData', { metric: '' }, '缺少参数 metric'],
-  ['edgeone:topAnalysisData', { metric: 1 }, '参数 metric 必须是字符串'],
-  ['edgeone:createPurgeTask', { type: undefined }, '缺少参数 type'],
+  ['edgeoneTopAnalysisData', { metric: '' }, '缺少参数 metric'],
+  ['edgeoneTopAnalysisData', { metric: 1 }, '参数 metric 必须是字符串'],
+  ['edgeoneCreatePurgeTask', { type: undefined }, '缺少参数 type'],
   [
-    'edgeone:createPurgeTask',
+    'edgeoneCreatePurgeTask',
     { type: 'purge_foo' },
     '参数 type 必须是以下之一: purge_url, purge_prefix, purge_host, purge_all, purge_cache_tag',
   ],
-  ['edgeone:createPurgeTask', { type: 'purge_url', targets: [] }, '缺少参数 targets'],
+  ['edgeoneCreatePurgeTask', { type: 'purge_url', targets: [] }, '缺少参数 targets'],
 ])('%s refuses wrong arguments without a request or a log entry (%#)', async (channel, wrong, message) => {
   await expect(request(channel, { ...ARGS, ...wrong })).rejects.toThrow(message);
   expect([edgeOne.calls, logError.mock.calls]).toEqual([[], []]);
 });
 
 test.each<[RequestName, string]>([
-  ['edgeone:zoneList', '获取EdgeOne站点列表'],
-  ['edgeone:zoneSimpleList', '获取EdgeOne站点精简列表'],
-  ['edgeone:accelerationDomains', '获取EdgeOne加速域名列表'],
-  ['edgeone:billingData', '获取EdgeOne计费数据'],
-  ['edgeone:originPullData', '获取EdgeOne回源数据'],
-  ['edgeone:topAnalysisData', '获取EdgeOne Top分析数据'],
-  ['edgeone:createPurgeTask', '提交EdgeOne缓存清理任务'],
-  ['edgeone:purgeTasks', '获取EdgeOne缓存清理记录'],
+  ['edgeoneZoneList', '获取EdgeOne站点列表'],
+  ['edgeoneZoneSimpleList', '获取EdgeOne站点精简列表'],
+  ['edgeoneAccelerationDomains', '获取EdgeOne加速域名列表'],
+  ['edgeoneBillingData', '获取EdgeOne计费数据'],
+  ['edgeoneOriginPullData', '获取EdgeOne回源数据'],
+  ['edgeoneTopAnalysisData', '获取EdgeOne Top分析数据'],
+  ['edgeoneCreatePurgeTask', '提交EdgeOne缓存清理任务'],
+  ['edgeonePurgeTasks', '获取EdgeOne缓存清理记录'],
 ])('%s logs a refusal and a disabled credential as %s', async (channel, title) => {
   edgeOne.faults.set('/', { refuse: '没有权限。' });
   await expect(request(channel, ARGS)).rejects.toThrow('没有权限。');
@@ -97,12 +97,12 @@ test.each<[RequestName, string]>([
 
 test('zones come 20 to a page, or by their name, and all at once as options', async () => {
   for (let index = 1; index <= 40; index++) edgeOne.account.add(`site${index}.com`);
-  const list = (query: object) => request('edgeone:zoneList', { credentialId: 1, ...query });
+  const list = (query: object) => request('edgeoneZoneList', { credentialId: 1, ...query });
   expect(await list({ keyword: '  ' })).toMatchObject({ total: 40, page: 1, pageSize: 20, hasMore: true });
   expect(sent()).toEqual({ Limit: 20, Offset: 0 });
   expect(await list({ page: 2 })).toMatchObject({ hasMore: false, zones: { 0: { zoneName: 'site21.com' } } });
   expect((await list({ keyword: ' site7.com ' })).zones).toMatchObject([{ zoneId: 'zone-site7.com' }]);
-  expect(await request('edgeone:zoneSimpleList', ARGS)).toHaveLength(40);
+  expect(await request('edgeoneZoneSimpleList', ARGS)).toHaveLength(40);
 });
 
 test('more than 20 domains are listed, and what EdgeOne leaves out is absent or empty', async () => {
@@ -111,7 +111,7 @@ test('more than 20 domains are listed, and what EdgeOne leaves out is absent or 
     Array.from({ length: 29 }, (_, index) => `host${index}`),
   );
   site.domains.push({ DomainName: 'bare.example.com' });
-  const { domains } = await request('edgeone:accelerationDomains', ARGS);
+  const { domains } = await request('edgeoneAccelerationDomains', ARGS);
   expect(domains[29]).toStrictEqual({
     domainName: 'bare.example.com',
     originType: '',
@@ -124,18 +124,18 @@ test('more than 20 domains are listed, and what EdgeOne leaves out is absent or 
 test('a purge names each refused target, and the records cover the last day', async () => {
   edgeOne.account.add('example.com');
   const targets = ['https://a.org/', 'https://www.example.com/', 'b'];
-  const { failedList } = await request('edgeone:createPurgeTask', { ...ARGS, type: 'purge_url', targets });
+  const { failedList } = await request('edgeoneCreatePurgeTask', { ...ARGS, type: 'purge_url', targets });
   expect(failedList).toEqual(
     ['https://a.org/', 'b'].map((target) => ({ target, reason: '域名不属于该站点' })),
   );
 
   edgeOne.replyOnce('CreatePurgeTask', { FailedList: [{ Reason: '配额不足', Targets: [] }] });
-  const whole = await request('edgeone:createPurgeTask', { ...ARGS, targets: [], method: '' });
+  const whole = await request('edgeoneCreatePurgeTask', { ...ARGS, targets: [], method: '' });
   expect(sent()).toEqual({ ZoneId: ARGS.zoneId, Type: 'purge_all' });
   expect(whole).toEqual({ jobId: '', failedList: [{ target: '', reason: '配额不足' }] });
 
   const before = Date.now();
-  expect(await request('edgeone:purgeTasks', ARGS)).toMatchObject({
+  expect(await request('edgeonePurgeTasks', ARGS)).toMatchObject({
     total: 1,
     tasks: [{ target: targets[1] }],
   });
@@ -145,9 +145,9 @@ test('a purge names each refused target, and the records cover the last day', as
 });
 
 test.each([
-  ['edgeone:billingData', 'DescribeTimingL7AnalysisData', 'Data', L7_METRICS],
-  ['edgeone:originPullData', 'DescribeTimingL7OriginPullData', 'TimingDataRecords', ORIGIN_PULL_METRICS],
-  ['edgeone:originPullData', 'DescribeTimingL7OriginPullData', 'Data', ORIGIN_PULL_METRICS],
+  ['edgeoneBillingData', 'DescribeTimingL7AnalysisData', 'Data', L7_METRICS],
+  ['edgeoneOriginPullData', 'DescribeTimingL7OriginPullData', 'TimingDataRecords', ORIGIN_PULL_METRICS],
+  ['edgeoneOriginPullData', 'DescribeTimingL7OriginPullData', 'Data', ORIGIN_PULL_METRICS],
 ] as const)('%s adds up the records of %s in %s', async (channel, action, field, metrics) => {
   const [MetricName] = metrics;
   const at = (Timestamp: number, Value: unknown) => ({ Timestamp, Value });
@@ -187,7 +187,7 @@ test.each([
 test('the top list holds the entries of every record', async () => {
   edgeOne.account.add('a.com', ['www', 'img']);
   edgeOne.account.add('b.com');
-  expect(await request('edgeone:topAnalysisData', ARGS)).toEqual([
+  expect(await request('edgeoneTopAnalysisData', ARGS)).toEqual([
     { name: 'www.a.com', value: 2 },
     { name: 'img.a.com', value: 1 },
     { name: 'www.b.com', value: 1 },

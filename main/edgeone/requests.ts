@@ -1,3 +1,4 @@
+import { edgeone } from '@bridge/edgeone';
 import { membersOf, textField } from '../core/checks';
 import { handle, logged } from '../core/ipc';
 import { validateCredentialId } from '../credential/checks';
@@ -21,17 +22,17 @@ const checkReport = (args: unknown) => [checkAccount(args), validateReportQuery(
 
 /** Only the failures of the service are logged, not those of the checks. */
 export function registerEdgeoneIpc(): void {
-  handle('edgeone:zoneList', (args) => {
+  handle(edgeone.edgeoneZoneList, (args) => {
     const { keyword, page } = membersOf(args);
     return listZones(checkAccount(args), textField(keyword), validatePage(page));
   });
-  handle('edgeone:zoneSimpleList', (args) => listZoneOptions(checkAccount(args)));
-  handle('edgeone:accelerationDomains', (args) => listDomains(...checkZone(args)));
-  handle('edgeone:billingData', (args) => readTraffic(...checkReport(args)));
-  handle('edgeone:originPullData', (args) => readOriginPulls(...checkReport(args)));
-  handle('edgeone:topAnalysisData', (args) =>
+  handle(edgeone.edgeoneZoneSimpleList, (args) => listZoneOptions(checkAccount(args)));
+  handle(edgeone.edgeoneAccelerationDomains, (args) => listDomains(...checkZone(args)));
+  handle(edgeone.edgeoneBillingData, (args) => readTraffic(...checkReport(args)));
+  handle(edgeone.edgeoneOriginPullData, (args) => readOriginPulls(...checkReport(args)));
+  handle(edgeone.edgeoneTopAnalysisData, (args) =>
     readTopList(...checkReport(args), validateMetric(membersOf(args).metric)),
   );
-  handle('edgeone:createPurgeTask', (args) => purge(...checkZone(args), validatePurge(membersOf(args))));
-  handle('edgeone:purgeTasks', (args) => listPurges(...checkZone(args)));
+  handle(edgeone.edgeoneCreatePurgeTask, (args) => purge(...checkZone(args), validatePurge(membersOf(args))));
+  handle(edgeone.edgeonePurgeTasks, (args) => listPurges(...checkZone(args)));
 }

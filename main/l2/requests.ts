@@ -1,4 +1,4 @@
-import type { L2Config, L2Status } from '@bridge/l2';
+import { l2, type L2Config, type L2Status } from '@bridge/l2';
 import type { HttpForwardOptions } from '@bridge/transport';
 import { signServerCert } from '../certificate/authority';
 import { membersOf } from '../core/checks';
@@ -38,24 +38,24 @@ function issueServerCertificate() {
 }
 
 export function registerL2Ipc(): void {
-  handle('l2:status', () => ({ configured: getL2Config() !== null }));
-  handle('l2:getConfig', statusWithSettings);
-  handle('l2:saveConfig', notOnReplica(save));
-  handle('l2:clear', notOnReplica(clear));
+  handle(l2.l2Status, () => ({ configured: getL2Config() !== null }));
+  handle(l2.l2GetConfig, statusWithSettings);
+  handle(l2.l2SaveConfig, notOnReplica(save));
+  handle(l2.l2Clear, notOnReplica(clear));
   handle(
-    'l2:http',
+    l2.l2Http,
     logged('L2通道', 'HTTP请求失败: ', async (options: unknown) =>
       toTransportResult(await l2Request(membersOf(options) as HttpForwardOptions)),
     ),
   );
-  handle('l2:getCert', notOnReplica(logged('L2证书', '签发失败: ', issueServerCertificate)));
-  handleFrom('l2:selectZip', (page) =>
+  handle(l2.l2GetCert, notOnReplica(logged('L2证书', '签发失败: ', issueServerCertificate)));
+  handleFrom(l2.l2SelectZip, (page) =>
     showOpenDialog(page, {
       title: '选择 ZIP 文件',
       properties: ['openFile'],
       filters: [{ name: 'ZIP 压缩包', extensions: ['zip'] }],
     }),
   );
-  handle('l2:uploadContent', uploadContent);
-  handle('l2:batchDeployConfig', notOnReplica(batchDeployConfig));
+  handle(l2.l2UploadContent, uploadContent);
+  handle(l2.l2BatchDeployConfig, notOnReplica(batchDeployConfig));
 }

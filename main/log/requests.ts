@@ -1,3 +1,4 @@
+import { operatorLog } from '@bridge/logger';
 import { handle } from '../core/ipc';
 import { logger } from '../core/logger';
 
@@ -8,5 +9,5 @@ function checkDayOffset(value: unknown): number {
 }
 
 export function registerLoggerIpc(): void {
-  handle('logger:list', (dayOffset) => logger.getList(checkDayOffset(dayOffset)));
+  handle(operatorLog.loggerList, (dayOffset) => logger.getList(checkDayOffset(dayOffset)));
 }

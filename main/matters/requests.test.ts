@@ -7,8 +7,8 @@ import { registerMattersIpc } from './requests';
 vi.mock('electron', () => import('../../test/electron-stub'));
 
 registerMattersIpc();
-const list = () => request('matters:list');
-const save = (body: unknown) => request('matters:save', body);
+const list = () => request('mattersList');
+const save = (body: unknown) => request('mattersSave', body);
 
 const file = dataPath('matters', 'matters.json');
 afterEach(() => rmSync(dataPath(), { recursive: true, force: true }));

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { readFile, rename } from 'node:fs/promises';
-import { MATTER_LIMITS, type MatterItem, type MattersSaveReply } from '@bridge/matters';
+import { matters, MATTER_LIMITS, type MatterItem, type MattersSaveReply } from '@bridge/matters';
 import { membersOf, textField } from '../core/checks';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { inTurn } from '../core/in-turn';
@@ -83,6 +83,6 @@ async function list() {
 }
 
 export function registerMattersIpc(): void {
-  handle('matters:list', list);
-  handle('matters:save', save);
+  handle(matters.mattersList, list);
+  handle(matters.mattersSave, save);
 }

@@ -23,24 +23,22 @@ beforeEach(() => {
 });
 
 test('a node is added, changed and taken off the list together with its service passwords', async () => {
-  await request('node:add', { ...node, id: 7, type: 4 });
-  const added = await request('node:add', node);
+  await request('nodeAdd', { ...node, id: 7, type: 4 });
+  const added = await request('nodeAdd', node);
   expect(added).toMatchObject({ ...node, remark: '上海', version: '' });
-  await expect(request('node:add', { ...node, id: '05' })).rejects.toThrow(
-    '节点ID "05" 已存在，请使用其他ID',
-  );
+  await expect(request('nodeAdd', { ...node, id: '05' })).rejects.toThrow('节点ID "05" 已存在，请使用其他ID');
 
   const change = { id: 5, field: 'address', value: ' [2001:db8::5]:3008 ' };
-  expect(await request('node:update', change)).toMatchObject({ address: '[2001:db8::5]:3008' });
-  expect(await request('node:types')).toEqual([
+  expect(await request('nodeUpdate', change)).toMatchObject({ address: '[2001:db8::5]:3008' });
+  expect(await request('nodeTypes')).toEqual([
     { id: 5, type: '1', remark: '上海' },
     { id: 7, type: '4', remark: '上海' },
   ]);
 
   upsert(5, 'redis', 'redis7', 'secret');
   upsert(7, 'redis', 'redis7', 'secret');
-  expect(await request('node:delete', 5)).toEqual({ success: true });
-  expect(await request('node:get', 5)).toBeNull();
+  expect(await request('nodeDelete', 5)).toEqual({ success: true });
+  expect(await request('nodeGet', 5)).toBeNull();
   expect(database.findAll('service_credentials')).toMatchObject([{ nodeId: 7 }]);
   expect(changes).toEqual(['节点新增', '节点新增', '节点更新', '节点删除']);
 });
@@ -60,8 +58,8 @@ test.each([
   [{ remark: 'a'.repeat(256) }, 'remark长度不能超过255字符'],
   [{ remark: '<b>' }, `remark不能包含特殊字符 < > " ' &`],
 ])('refuses a node with %j', async (wrong, message) => {
-  await expect(request('node:add', { ...node, ...wrong })).rejects.toThrow(message);
-  expect(await request('node:list')).toEqual([]);
+  await expect(request('nodeAdd', { ...node, ...wrong })).rejects.toThrow(message);
+  expect(await request('nodeList')).toEqual([]);
 });
 
 test.each([
@@ -70,14 +68,14 @@ test.each([
   [{ id: 6, field: 'remark', value: '' }, '未找到指定 id 的记录'],
   [{ id: 5, field: 'type', value: '9' }, '参数 type 必须是以下之一'],
 ])('refuses the change %j', async (change, message) => {
-  await request('node:add', node);
-  await expect(request('node:update', change)).rejects.toThrow(message);
+  await request('nodeAdd', node);
+  await expect(request('nodeUpdate', change)).rejects.toThrow(message);
 });
 
 test('a replica shows its nodes and changes nothing, whatever it is asked', async () => {
-  await request('node:add', node);
+  await request('nodeAdd', node);
   setMode('replica');
-  for (const channel of ['node:add', 'node:update', 'node:delete', 'node:regenCA', 'node:getCert'] as const)
+  for (const channel of ['nodeAdd', 'nodeUpdate', 'nodeDelete', 'nodeRegenCA', 'nodeGetCert'] as const)
     await expect(request(channel)).rejects.toThrow('副本端模式下不支持此操作，请在主端执行');
-  expect(await request('node:list')).toHaveLength(1);
+  expect(await request('nodeList')).toHaveLength(1);
 });

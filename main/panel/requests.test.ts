@@ -23,7 +23,7 @@ let plain: Panel;
 let secure: Panel;
 
 const open = async (credential: object) =>
-  request('panel:open', (await request('credential:create', credential)).id);
+  request('panelOpen', (await request('credentialCreate', credential)).id);
 
 /** A page of the browser that has loaded, with what its storage holds. */
 async function loaded(url: string, storage: Record<string, string> = {}, failure?: Error) {
@@ -56,22 +56,22 @@ afterEach(() => {
 afterAll(() => Promise.all([plain.stop(), secure.stop()]));
 
 test('a test logs in and leaves the browser alone', async () => {
-  expect(await request('panel:test', secure.credential('', { mfaSecret: 'AAAAAAAAAAAAAAAA' }))).toEqual({
+  expect(await request('panelTest', secure.credential('', { mfaSecret: 'AAAAAAAAAAAAAAAA' }))).toEqual({
     success: true,
     mfaUsed: true,
     origin: secure.origin,
   });
   expect(stored.size).toBe(0);
   expect(trustPanelCert).not.toHaveBeenCalled();
-  await expect(request('panel:test', { type: 'constructor' })).rejects.toThrow(
+  await expect(request('panelTest', { type: 'constructor' })).rejects.toThrow(
     '暂不支持的面板类型: constructor',
   );
 });
 
 test('a credential that cannot be used opens nothing', async () => {
   for (const id of ['3', 0, 1.5])
-    await expect(request('panel:open', id)).rejects.toThrow('credentialId 必须是正整数');
-  await expect(request('panel:open', 999)).rejects.toThrow('凭证不存在');
+    await expect(request('panelOpen', id)).rejects.toThrow('credentialId 必须是正整数');
+  await expect(request('panelOpen', 999)).rejects.toThrow('凭证不存在');
   await expect(open({ name: '停用', type: 'ssh', enabled: false })).rejects.toThrow('凭证已禁用');
   await expect(open({ name: '主机', type: 'ssh' })).rejects.toThrow('暂不支持的面板类型: ssh');
   await expect(open(plain.credential('无地址', { host: '' }))).rejects.toThrow('面板地址或端口无效');

@@ -1,4 +1,4 @@
-import type { PanelOpenReply, PanelTestReply, PanelType } from '@bridge/panel';
+import { panel, type PanelOpenReply, type PanelTestReply, type PanelType } from '@bridge/panel';
 import { trustPanelCert, untrustPanelCert } from '../browser/panel-certificates';
 import { openInBrowserWindow } from '../browser/window';
 import { membersOf } from '../core/checks';
@@ -68,7 +68,7 @@ async function openPanel(id: unknown): Promise<PanelOpenReply> {
 }
 
 export function registerPanelIpc(): void {
-  handle('panel:test', testPanel);
-  handle('panel:open', openPanel);
-  handle('panel:types', () => PANEL_TYPES);
+  handle(panel.panelTest, testPanel);
+  handle(panel.panelOpen, openPanel);
+  handle(panel.panelTypes, () => PANEL_TYPES);
 }

@@ -37,19 +37,19 @@ beforeEach(() => {
 afterAll(() => providers.stop());
 
 test.each<[RequestName, object, string]>([
-  ['rainyunservers:detail', { credentialId: null, serverId: null }, '缺少参数 credentialId'],
-  ['rainyunservers:detail', { serverId: null }, '缺少参数 serverId'],
-  ['rainyunservers:power', { serverId: '1/../2', action: '' }, 'serverId 必须为正整数'],
-  ['rainyunservers:list', { page: null, pageSize: 0 }, 'page 必须是正整数'],
-  ['rainyunservers:list', { page: 1001 }, 'page 不能超过 1000'],
-  ['rainyunservers:list', { page: 1000, pageSize: 101 }, 'pageSize 不能超过 100'],
-  ['rainyunservers:list', { searchType: 'ID' }, 'searchType 必须是以下值之一: id, ip, tag'],
-  ['rainyunservers:list', { keyword: 7 }, 'keyword 必须是字符串'],
-  ['rainyunservers:list', { keyword: 'k'.padEnd(101) }, 'keyword 长度不能超过 100 个字符'],
-  ['rainyunservers:updateTag', { tagName: '标'.repeat(51) }, 'tagName 长度不能超过 50 个字符'],
-  ['rainyunservers:power', { action: '' }, '缺少参数 action'],
-  ['rainyunservers:power', { action: 'restart' }, 'action 必须是以下值之一: start, stop, reboot'],
-  ['rainyunservers:vncUrl', { consoleType: null }, 'consoleType 必须是以下值之一: xtermjs, novnc'],
+  ['rainyunServerDetail', { credentialId: null, serverId: null }, '缺少参数 credentialId'],
+  ['rainyunServerDetail', { serverId: null }, '缺少参数 serverId'],
+  ['rainyunServerPower', { serverId: '1/../2', action: '' }, 'serverId 必须为正整数'],
+  ['rainyunServerList', { page: null, pageSize: 0 }, 'page 必须是正整数'],
+  ['rainyunServerList', { page: 1001 }, 'page 不能超过 1000'],
+  ['rainyunServerList', { page: 1000, pageSize: 101 }, 'pageSize 不能超过 100'],
+  ['rainyunServerList', { searchType: 'ID' }, 'searchType 必须是以下值之一: id, ip, tag'],
+  ['rainyunServerList', { keyword: 7 }, 'keyword 必须是字符串'],
+  ['rainyunServerList', { keyword: 'k'.padEnd(101) }, 'keyword 长度不能超过 100 个字符'],
+  ['rainyunServerUpdateTag', { tagName: '标'.repeat(51) }, 'tagName 长度不能超过 50 个字符'],
+  ['rainyunServerPower', { action: '' }, '缺少参数 action'],
+  ['rainyunServerPower', { action: 'restart' }, 'action 必须是以下值之一: start, stop, reboot'],
+  ['rainyunServerVncUrl', { consoleType: null }, 'consoleType 必须是以下值之一: xtermjs, novnc'],
 ])('%s refuses %j without a request or a log entry', async (channel, wrong, message) => {
   await expect(ask(channel, wrong)).rejects.toThrow(message);
   expect(account.calls).toEqual([]);
@@ -60,18 +60,18 @@ const listing = (filter: string, page = 1, perPage = 20) =>
   `GET /product/rcs/?options={"columnFilters":{${filter}},"sort":[],"page":${page},"perPage":${perPage}}`;
 
 test.each<[RequestName, object, string]>([
-  ['rainyunservers:list', {}, listing('"rcs.ID":""')],
+  ['rainyunServerList', {}, listing('"rcs.ID":""')],
   [
-    'rainyunservers:list',
+    'rainyunServerList',
     { searchType: 'ip', keyword: ' 1.2 ', page: '2', pageSize: 5 },
     listing('"main_ipv4":"1.2"', 2, 5),
   ],
-  ['rainyunservers:list', { searchType: 'tag', keyword: '官网&' }, listing('"tag":"官网&"')],
-  ['rainyunservers:power', { serverId: '1001', action: 'REBOOT' }, 'POST /product/rcs/1001/reboot'],
-  ['rainyunservers:updateTag', { tagName: ' 官网 ' }, 'PATCH /product/rcs/1001/tag {"tag_name":"官网"}'],
-  ['rainyunservers:updateTag', { tagName: null }, 'PATCH /product/rcs/1001/tag {"tag_name":""}'],
-  ['rainyunservers:vncUrl', {}, 'GET /product/rcs/1001/vnc?console_type=xtermjs'],
-  ['rainyunservers:vncUrl', { consoleType: 'noVNC' }, 'GET /product/rcs/1001/vnc?console_type=novnc'],
+  ['rainyunServerList', { searchType: 'tag', keyword: '官网&' }, listing('"tag":"官网&"')],
+  ['rainyunServerPower', { serverId: '1001', action: 'REBOOT' }, 'POST /product/rcs/1001/reboot'],
+  ['rainyunServerUpdateTag', { tagName: ' 官网 ' }, 'PATCH /product/rcs/1001/tag {"tag_name":"官网"}'],
+  ['rainyunServerUpdateTag', { tagName: null }, 'PATCH /product/rcs/1001/tag {"tag_name":""}'],
+  ['rainyunServerVncUrl', {}, 'GET /product/rcs/1001/vnc?console_type=xtermjs'],
+  ['rainyunServerVncUrl', { consoleType: 'noVNC' }, 'GET /product/rcs/1001/vnc?console_type=novnc'],
 ])('%s with %j sends one request', async (channel, args, sent) => {
   account.add({ consoleUrl: 'https://console.rainyun.com/1001' });
   await ask(channel, args);
@@ -80,10 +80,10 @@ test.each<[RequestName, object, string]>([
 
 test('a page tells whether more follows', async () => {
   for (let count = 0; count < 40; count++) account.add();
-  expect(await ask('rainyunservers:list', { page: 2 })).toMatchObject({ total: 40, page: 2, hasMore: false });
+  expect(await ask('rainyunServerList', { page: 2 })).toMatchObject({ total: 40, page: 2, hasMore: false });
   account.add();
-  expect(await ask('rainyunservers:list', { page: 2 })).toMatchObject({ total: 41, hasMore: true });
-  expect(await ask('rainyunservers:list', { keyword: '9'.repeat(9) })).toMatchObject({
+  expect(await ask('rainyunServerList', { page: 2 })).toMatchObject({ total: 41, hasMore: true });
+  expect(await ask('rainyunServerList', { keyword: '9'.repeat(9) })).toMatchObject({
     total: 0,
     records: [],
   });
@@ -92,7 +92,7 @@ test('a page tells whether more follows', async () => {
 test('list and detail carry what the page shows, and never the password', async () => {
   account.add(NAT_SERVER);
   account.add({ Node: null, Plan: null, OsInfo: null, UsageData: null });
-  const list = await ask('rainyunservers:list');
+  const list = await ask('rainyunServerList');
   expect(list.records[0]).toMatchObject({
     NodeChineseName: '香港 3 号',
     OsChineseName: 'Debian 12',
@@ -103,7 +103,7 @@ test('list and detail carry what the page shows, and never the password', async 
   expect(list.records[1]).toMatchObject({ NatPublicIP: '', NATSpareDomain: '' });
   expect(list.records[1]!.Usage).toEqual({});
 
-  const detail = await ask('rainyunservers:detail');
+  const detail = await ask('rainyunServerDetail');
   expect(detail).toEqual({
     EIPList: [],
     NatList: NAT_SERVER.NatList,
@@ -115,11 +115,11 @@ test('list and detail carry what the page shows, and never the password', async 
 });
 
 test.each<[RequestName, string, object, string]>([
-  ['rainyunservers:list', '获取雨云服务器列表', { cut: true }, '请求雨云失败: 连接中断（aborted）'],
-  ['rainyunservers:updateTag', '修改雨云服务器标签', { refuse: '标签含有敏感词' }, '标签含有敏感词'],
-  ['rainyunservers:detail', '获取雨云服务器详情', { missing: true }, '请求失败: 502 Bad Gateway'],
-  ['rainyunservers:power', '雨云服务器电源操作', { refuse: '实例已锁定' }, '实例已锁定'],
-  ['rainyunservers:vncUrl', '获取雨云服务器 VNC 地址', {}, '获取 VNC 地址失败'],
+  ['rainyunServerList', '获取雨云服务器列表', { cut: true }, '请求雨云失败: 连接中断（aborted）'],
+  ['rainyunServerUpdateTag', '修改雨云服务器标签', { refuse: '标签含有敏感词' }, '标签含有敏感词'],
+  ['rainyunServerDetail', '获取雨云服务器详情', { missing: true }, '请求失败: 502 Bad Gateway'],
+  ['rainyunServerPower', '雨云服务器电源操作', { refuse: '实例已锁定' }, '实例已锁定'],
+  ['rainyunServerVncUrl', '获取雨云服务器 VNC 地址', {}, '获取 VNC 地址失败'],
 ])('a failure of %s is logged as %s and passed on', async (channel, title, fault, message) => {
   account.add();
   providers.faults.set('/', fault);

@@ -1,3 +1,4 @@
+import { rainyunServers } from '@bridge/rainyun-servers';
 import { membersOf } from '../core/checks';
 import { handle, logged } from '../core/ipc';
 import { validateCredentialId } from '../credential/checks';
@@ -32,7 +33,7 @@ function checkServer(args: unknown): [credentialId: number, serverId: number] {
 
 /** Only the failures of the service are logged, not those of the checks. */
 export function registerRainyunServersIpc(): void {
-  handle('rainyunservers:list', (args) => {
+  handle(rainyunServers.rainyunServerList, (args) => {
     const { credentialId, page, pageSize, searchType, keyword } = membersOf(args);
     return listServers(validateCredentialId(credentialId), {
       page: validatePaging(page, 'page', 1000),
@@ -41,15 +42,15 @@ export function registerRainyunServersIpc(): void {
       keyword: validateKeyword(keyword),
     });
   });
-  handle('rainyunservers:options', getServerOptions);
-  handle('rainyunservers:updateTag', (args) =>
+  handle(rainyunServers.rainyunServerOptions, getServerOptions);
+  handle(rainyunServers.rainyunServerUpdateTag, (args) =>
     changeTag(...checkServer(args), validateTagName(membersOf(args).tagName)),
   );
-  handle('rainyunservers:detail', (args) => readDetail(...checkServer(args)));
-  handle('rainyunservers:power', (args) =>
+  handle(rainyunServers.rainyunServerDetail, (args) => readDetail(...checkServer(args)));
+  handle(rainyunServers.rainyunServerPower, (args) =>
     switchPower(...checkServer(args), validateAction(membersOf(args).action)),
   );
-  handle('rainyunservers:vncUrl', (args) =>
+  handle(rainyunServers.rainyunServerVncUrl, (args) =>
     readConsoleLink(...checkServer(args), validateConsoleType(membersOf(args).consoleType)),
   );
 }

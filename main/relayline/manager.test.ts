@@ -8,8 +8,8 @@ import { request } from '../../test/request';
 vi.mock('electron', () => import('../../test/electron-stub'));
 
 const world = withForwards();
-const start = (forward: object) => request('relayline:start', { nodeId: 1, remotePort: 80, ...forward });
-const listed = async () => (await request('relayline:list')).data;
+const start = (forward: object) => request('relaylineStart', { nodeId: 1, remotePort: 80, ...forward });
+const listed = async () => (await request('relaylineList')).data;
 
 test.each([
   [{}, '缺少参数 本地端口'],
@@ -34,8 +34,8 @@ test('a port carries one forward at a time, and is free again after its stop or 
   await expect(start({ localPort: taken })).rejects.toThrow(`本地端口 ${taken} 被占用，请换一个端口`);
   expect(await listed()).toEqual([{ localPort, nodeId: 1, remotePort: 80, mode: 'proxy' }]);
 
-  await request('relayline:stop', { localPort });
-  await expect(request('relayline:stop', { localPort })).rejects.toThrow('未启用转发');
+  await request('relaylineStop', { localPort });
+  await expect(request('relaylineStop', { localPort })).rejects.toThrow('未启用转发');
   expect(world.log.at(0)).toBe('启动转发失败(proxy): 节点 9 不存在或无地址');
   expect(world.log.at(-1)).toBe(`停止转发失败: 本地端口 ${localPort} 未启用转发`);
   await start({ localPort });

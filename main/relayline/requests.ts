@@ -1,3 +1,4 @@
+import { relayline } from '@bridge/relayline';
 import { isPort, membersOf, positiveInt } from '../core/checks';
 import { handle, logged } from '../core/ipc';
 import { checkNodeId } from '../transport/address';
@@ -31,7 +32,7 @@ async function stop(request: unknown) {
 }
 
 export function registerRelaylineIpc(): void {
-  handle('relayline:start', start);
-  handle('relayline:stop', stop);
-  handle('relayline:list', () => ({ success: true as const, data: relaylineManager.list() }));
+  handle(relayline.relaylineStart, start);
+  handle(relayline.relaylineStop, stop);
+  handle(relayline.relaylineList, () => ({ success: true as const, data: relaylineManager.list() }));
 }

@@ -48,11 +48,11 @@ beforeEach(() => {
 });
 
 const list = (prefix: string, continuationToken?: string | null) =>
-  request('s3:list', { credentialId, prefix, continuationToken });
+  request('s3List', { credentialId, prefix, continuationToken });
 
 /** Stores the files below a folder of the root. */
 const store = (name: string, files: Tree) =>
-  completeTask('s3:upload', {
+  completeTask('s3Upload', {
     credentialId,
     items: [{ localPath: plant(join(folderWith(), name), files) }],
   });
@@ -82,12 +82,12 @@ async function throughRelay() {
 test('a tree comes back byte for byte, without its links', async () => {
   const localPath = plant(join(folderWith(), '相册'), AWKWARD_FILES);
   symlinkSync('/etc/passwd', join(localPath, 'link'));
-  const upload = await completeTask('s3:upload', { credentialId, prefix: 'backup/', items: [{ localPath }] });
+  const upload = await completeTask('s3Upload', { credentialId, prefix: 'backup/', items: [{ localPath }] });
   expect(upload.name).toBe('上传 相册');
   expect(upload.log.slice(0, 3)).toEqual(['开始上传文件夹: 相册', '共 4 个文件', '总大小: 3.00 MB']);
-  await request('s3:createFolder', { credentialId, prefix: 'backup/相册/', folderName: '空的' });
+  await request('s3CreateFolder', { credentialId, prefix: 'backup/相册/', folderName: '空的' });
 
-  const download = await completeTask('s3:download-dir', { credentialId, prefix: 'backup/相册/' });
+  const download = await completeTask('s3DownloadDir', { credentialId, prefix: 'backup/相册/' });
   expect(download).toMatchObject({ name: '下载文件夹 相册', savePath: join(downloads, '相册') });
   expectFiles(download.savePath!, AWKWARD_FILES);
 });
@@ -95,7 +95,7 @@ test('a tree comes back byte for byte, without its links', async () => {
 test('single files go up with their types and come down under free names', async () => {
   const folder = folderWith({ 'a.json': '{}', 'empty.bin': '' });
   const items = ['a.json', 'empty.bin'].map((name) => ({ localPath: join(folder, name) }));
-  const { name, log } = await completeTask('s3:upload', { credentialId, prefix: 'single', items });
+  const { name, log } = await completeTask('s3Upload', { credentialId, prefix: 'single', items });
   expect(name).toBe('批量上传 2 个文件');
   expect(log.slice(-5)).toEqual([
     '开始上传: empty.bin',
@@ -105,8 +105,8 @@ test('single files go up with their types and come down under free names', async
     '批量上传完成',
   ]);
   const file = { credentialId, key: 'single/a.json' };
-  expect(await request('s3:preview', file)).toMatchObject({ mimeType: 'application/json', content: '{}' });
-  await Promise.all([completeTask('s3:download', file), completeTask('s3:download', file)]);
+  expect(await request('s3Preview', file)).toMatchObject({ mimeType: 'application/json', content: '{}' });
+  await Promise.all([completeTask('s3Download', file), completeTask('s3Download', file)]);
   expectFiles(downloads, { 'a.json': '{}', 'a (1).json': '{}' });
 });
 
@@ -118,7 +118,7 @@ test('a folder is listed twenty entries at a time, without its own marker', asyn
   expect([first.objects.length, first.isTruncated, second.nextToken]).toEqual([20, true, null]);
   expect([...first.objects, ...second.objects].map(({ name }) => name)).toEqual(names);
 
-  const { key } = await request('s3:createFolder', {
+  const { key } = await request('s3CreateFolder', {
     credentialId,
     prefix: 'new/',
     folderName: ' 新建 文件夹 ',
@@ -130,20 +130,20 @@ test('a folder is listed twenty entries at a time, without its own marker', asyn
 
 test('a presigned link works in curl', async () => {
   await store('shared', { '报告 #1.txt': '内容' });
-  const link = await request('s3:presign', { credentialId, key: 'shared/报告 #1.txt', expiresIn: '600' });
+  const link = await request('s3Presign', { credentialId, key: 'shared/报告 #1.txt', expiresIn: '600' });
   expect(link).toMatchObject({ url: expect.stringContaining('X-Amz-Expires=600'), fileName: '报告 #1.txt' });
   expect((await promisify(execFile)('curl', ['-sf', '--noproxy', '*', link.url])).stdout).toBe('内容');
 });
 
 test('a deletion takes the keys, or the folder and not its namesakes', async () => {
   await store('gone', { 'docs/a.txt': 'a', 'docs/x/y.txt': 'y', 'docs2/b.txt': 'b', 'c.txt': 'c' });
-  const folder = await completeTask('s3:delete', { credentialId, prefix: 'gone/docs', keys: ['gone/c.txt'] });
+  const folder = await completeTask('s3Delete', { credentialId, prefix: 'gone/docs', keys: ['gone/c.txt'] });
   expect(folder).toMatchObject({
     name: '删除 gone/docs',
     log: ['正在删除文件夹: gone/docs', '共删除 2 个文件'],
   });
   expect(await list('gone/')).toMatchObject({ prefixes: ['docs2'], objects: [{ name: 'c.txt' }] });
-  await completeTask('s3:delete', { credentialId, keys: ['gone/c.txt', 'gone/never'] });
+  await completeTask('s3Delete', { credentialId, keys: ['gone/c.txt', 'gone/never'] });
   expect((await list('gone/')).objects).toEqual([]);
 });
 
@@ -155,7 +155,7 @@ test('a deletion with a refused key fails; it carries the MD5 of its body', asyn
     const refused = '<Error><Key>d/b</Key><Code>AccessDenied</Code></Error>';
     reply.end(`<DeleteResult><Deleted><Key>d/甲</Key></Deleted>${refused}</DeleteResult>`);
   });
-  const outcome = await runTask('s3:delete', { credentialId, prefix: 'd/' });
+  const outcome = await runTask('s3Delete', { credentialId, prefix: 'd/' });
   expect(outcome).toMatchObject({ status: 'failed', message: '1 个文件删除失败' });
   expect(outcome.log).toContain('删除失败: d/b (AccessDenied)');
 });
@@ -168,7 +168,7 @@ test('a folder download keeps names that meet and leaves out those that lead out
         : request.url!.replace(/^\/fleet|\?.*/g, ''),
     ),
   );
-  const { log } = await completeTask('s3:download-dir', { credentialId, prefix: 'd/' });
+  const { log } = await completeTask('s3DownloadDir', { credentialId, prefix: 'd/' });
   expectFiles(downloads, { 'd/a (1)': '/d/a', 'd/a/b': '/d/a/b', 'd/a/b (1)': '/d/a//b' });
   expect(log).toContain('已跳过（路径超出保存目录）: d/../evil');
 });
@@ -179,7 +179,7 @@ test.each([
 ])('a folder of %i files is not downloaded', async (length, message) => {
   const keys = Array.from({ length }, (_, index) => `d/${index}`);
   const credentialId = await scripted((_request, reply) => reply.end(listingOf(keys)));
-  expect(await runTask('s3:download-dir', { credentialId, prefix: 'd/' })).toMatchObject({ message });
+  expect(await runTask('s3DownloadDir', { credentialId, prefix: 'd/' })).toMatchObject({ message });
   expectFiles(downloads, {});
 });
 
@@ -188,27 +188,27 @@ test('a preview stops reading an object that has no length and no end', async ()
   const credentialId = await scripted((_request, reply) =>
     reply.on('close', () => (isClosed = true)).write(Buffer.alloc(2 * MEGABYTE)),
   );
-  await expect(request('s3:preview', { credentialId, key: 'a.log' })).rejects.toThrow('文件过大，无法预览');
+  await expect(request('s3Preview', { credentialId, key: 'a.log' })).rejects.toThrow('文件过大，无法预览');
   await expect.poll(() => isClosed).toBe(true);
 });
 
 test('a storage that cannot be reached says why in Chinese', async () => {
   const endpoint = `http://127.0.0.1:${await freePort()}`;
   const credentialId = addCredential('s3', { ...server.config, endpoint });
-  await expect(request('s3:list', { credentialId })).rejects.toThrow('连接被拒绝（connect ECONNREFUSED');
+  await expect(request('s3List', { credentialId })).rejects.toThrow('连接被拒绝（connect ECONNREFUSED');
 });
 
 test('a download that breaks or is cancelled leaves no file and no connection', async () => {
   await store('large', { file: Buffer.alloc(8 * MEGABYTE) });
   const { relay, credentialId } = await throughRelay();
   void relay.failAfter(MEGABYTE, 'cut');
-  expect(await runTask('s3:download', { credentialId, key: 'large/file' })).toMatchObject({
+  expect(await runTask('s3Download', { credentialId, key: 'large/file' })).toMatchObject({
     status: 'failed',
     message: expect.stringContaining('连接中断'),
   });
 
   const silent = relay.failAfter(MEGABYTE, 'silence');
-  const download = await startTask('s3:download', { credentialId, key: 'large/file' });
+  const download = await startTask('s3Download', { credentialId, key: 'large/file' });
   await silent;
   download.cancel();
   expect(await download.ended).not.toHaveProperty('savePath');
@@ -218,7 +218,7 @@ test('a download that breaks or is cancelled leaves no file and no connection', 
 
 test('an upload fails when it is refused or its file shrinks', async () => {
   const localPath = join(folderWith({ file: 'x' }), 'file');
-  const upload = (credentialId: number) => runTask('s3:upload', { credentialId, items: [{ localPath }] });
+  const upload = (credentialId: number) => runTask('s3Upload', { credentialId, items: [{ localPath }] });
   expect(await upload(addCredential('s3', { ...server.config, accessKeyId: 'wrong' }))).toMatchObject({
     status: 'failed',
     message: expect.stringContaining('Access Key Id'),
@@ -240,7 +240,7 @@ test('an upload estimates its progress until the storage answers', async () => {
     reply.end();
   });
   const localPath = join(folderWith({ file: Buffer.alloc(4 * MEGABYTE) }), 'file');
-  const { log } = await completeTask('s3:upload', { credentialId, items: [{ localPath }] });
+  const { log } = await completeTask('s3Upload', { credentialId, items: [{ localPath }] });
   expect(log).toContain('正在上传: file  预计还需 3s');
   expect(log).toContain('正在上传: file  上传完成 · 0.8 MB/s · 耗时 5.0s');
   expect(vi.getTimerCount()).toBe(0);
@@ -248,22 +248,22 @@ test('an upload estimates its progress until the storage answers', async () => {
 
 test('a page learns the size of a local file', async () => {
   const folder = folderWith({ file: 'abc' });
-  expect(await request('s3:stat-file', join(folder, 'file'))).toEqual({ size: 3 });
-  await expect(request('s3:stat-file', join(folder, 'never'))).rejects.toThrow('ENOENT');
+  expect(await request('s3StatFile', join(folder, 'file'))).toEqual({ size: 3 });
+  await expect(request('s3StatFile', join(folder, 'never'))).rejects.toThrow('ENOENT');
   expect(logError).toHaveBeenCalledWith('S3 文件信息', expect.stringContaining('ENOENT'));
 });
 
 test('an edited credential counts at once, while its client is otherwise kept', async () => {
   const { relay, credentialId } = await throughRelay();
-  await request('s3:list', { credentialId });
-  await request('s3:list', { credentialId });
+  await request('s3List', { credentialId });
+  await request('s3List', { credentialId });
   expect(relay.accepted()).toBe(1);
 
   update(credentialId, { config: JSON.stringify({ ...server.config, accessKeyId: 'wrong' }) });
-  await expect(request('s3:list', { credentialId })).rejects.toThrow('Access Key Id');
+  await expect(request('s3List', { credentialId })).rejects.toThrow('Access Key Id');
   expect(logError).toHaveBeenCalledWith('S3 列表', expect.stringContaining('Access Key Id'));
   update(credentialId, { enabled: 0 });
-  await expect(request('s3:list', { credentialId })).rejects.toThrow('该凭证已被禁用');
+  await expect(request('s3List', { credentialId })).rejects.toThrow('该凭证已被禁用');
 });
 
 test.each([
@@ -273,29 +273,29 @@ test.each([
   ['缺少 bucket 配置', 's3', { bucket: undefined }],
 ])('a credential is refused: %s', async (message, type, change) => {
   const credentialId = addCredential(type, { ...server.config, ...change });
-  await expect(request('s3:list', { credentialId })).rejects.toThrow(message);
+  await expect(request('s3List', { credentialId })).rejects.toThrow(message);
 });
 
 test.each([
-  ['s3:list', { credentialId: undefined }, '缺少参数 credentialId'],
-  ['s3:list', { prefix: 'a..b/' }, 'prefix 不能包含 ".."'],
-  ['s3:list', { continuationToken: 'x'.repeat(1025) }, 'continuationToken 长度不能超过 1024 个字符'],
-  ['s3:preview', { key: 'a\tb' }, 'key 包含非法控制字符'],
-  ['s3:presign', { key: 'a', expiresIn: 1.5 }, 'expiresIn 必须是正整数'],
-  ['s3:presign', { key: 'a', expiresIn: 604_801 }, 'expiresIn 不能超过 604800 秒'],
-  ['s3:createFolder', { folderName: 'a/b' }, 'folderName 包含非法字符'],
-  ['s3:createFolder', { folderName: '  ' }, '缺少参数 folderName'],
-  ['s3:upload', { items: [] }, '缺少参数 items（待上传文件/文件夹列表）'],
-  ['s3:upload', { items: [null] }, 'items[0] 必须是对象类型'],
+  ['s3List', { credentialId: undefined }, '缺少参数 credentialId'],
+  ['s3List', { prefix: 'a..b/' }, 'prefix 不能包含 ".."'],
+  ['s3List', { continuationToken: 'x'.repeat(1025) }, 'continuationToken 长度不能超过 1024 个字符'],
+  ['s3Preview', { key: 'a\tb' }, 'key 包含非法控制字符'],
+  ['s3Presign', { key: 'a', expiresIn: 1.5 }, 'expiresIn 必须是正整数'],
+  ['s3Presign', { key: 'a', expiresIn: 604_801 }, 'expiresIn 不能超过 604800 秒'],
+  ['s3CreateFolder', { folderName: 'a/b' }, 'folderName 包含非法字符'],
+  ['s3CreateFolder', { folderName: '  ' }, '缺少参数 folderName'],
+  ['s3Upload', { items: [] }, '缺少参数 items（待上传文件/文件夹列表）'],
+  ['s3Upload', { items: [null] }, 'items[0] 必须是对象类型'],
   [
-    's3:upload',
+    's3Upload',
     { items: [{ localPath: '/a/../b' }, { localPath: '../a' }] },
     'items[1].localPath 包含非法字符',
   ],
-  ['s3:delete', { keys: [] }, '缺少参数 keys 或 prefix'],
-  ['s3:delete', { prefix: '//' }, '不能删除整个存储桶'],
-  ['s3:delete', { keys: 'a' }, 'keys 必须是数组'],
-  ['s3:delete', { keys: Array(1001).fill('a') }, 'keys 数量不能超过 1000 条'],
+  ['s3Delete', { keys: [] }, '缺少参数 keys 或 prefix'],
+  ['s3Delete', { prefix: '//' }, '不能删除整个存储桶'],
+  ['s3Delete', { keys: 'a' }, 'keys 必须是数组'],
+  ['s3Delete', { keys: Array(1001).fill('a') }, 'keys 数量不能超过 1000 条'],
 ] as const)('%s refuses its arguments without a log entry (%#)', async (channel, args, message) => {
   await expect(request(channel, { credentialId, ...args })).rejects.toThrow(message);
   expect(logError).not.toHaveBeenCalled();

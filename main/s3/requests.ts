@@ -1,4 +1,5 @@
 import type { WebContents } from 'electron';
+import { s3 } from '@bridge/s3';
 import { handle, handleFrom, logged } from '../core/ipc';
 import { validateItems, validateRemotePath, withAccount } from '../storage/checks';
 import { registerLocalFileIpc } from '../storage/local-files';
@@ -67,26 +68,29 @@ export function registerS3Ipc(): void {
   const presign = logged('S3 预签名', '', presignGet);
   const preview = logged('S3 预览', '', previewObject);
 
-  handle('s3:list', (args) => {
+  handle(s3.s3List, (args) => {
     const { credentialId, prefix, continuationToken } = withAccount(args);
     return list(credentialId, optionalPrefix(prefix), validateContinuationToken(continuationToken));
   });
-  handle('s3:createFolder', (args) => {
+  handle(s3.s3CreateFolder, (args) => {
     const { credentialId, ...given } = withAccount(args);
     const { prefix, name } = validateNewFolder(given);
     return create(credentialId, prefix, name);
   });
-  handle('s3:presign', (args) => {
+  handle(s3.s3Presign, (args) => {
     const { credentialId, key, expiresIn } = withAccount(args);
     return presign(credentialId, validateRemotePath(key, 'key'), validateExpiresIn(expiresIn));
   });
-  handle('s3:preview', (args) => {
+  handle(s3.s3Preview, (args) => {
     const { credentialId, key } = withAccount(args);
     return preview(credentialId, validateRemotePath(key, 'key'));
   });
-  handleFrom('s3:upload', startUpload);
-  handleFrom('s3:download', startDownload);
-  handleFrom('s3:download-dir', startFolderDownload);
-  handleFrom('s3:delete', startDeletion);
-  registerLocalFileIpc('s3', 'S3');
+  handleFrom(s3.s3Upload, startUpload);
+  handleFrom(s3.s3Download, startDownload);
+  handleFrom(s3.s3DownloadDir, startFolderDownload);
+  handleFrom(s3.s3Delete, startDeletion);
+  registerLocalFileIpc(
+    { selectFiles: s3.s3SelectFiles, selectFolder: s3.s3SelectFolder, statFile: s3.s3StatFile },
+    'S3',
+  );
 }

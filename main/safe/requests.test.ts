@@ -22,48 +22,48 @@ async function ended(taskId: string) {
 }
 
 test('encryption is switched by tasks that never hold the password', async () => {
-  expect(await request('safe:status')).toBeNull();
-  const enabling = await ended(await request('safe:enable', ' 恢复密钥 '));
+  expect(await request('safeStatus')).toBeNull();
+  const enabling = await ended(await request('safeEnable', ' 恢复密钥 '));
   expect(enabling).toMatchObject({ name: '启用数据加密', status: 'completed', cancellable: false, data: {} });
-  expect(await request('safe:status')).toBe(true);
-  await expect(request('safe:enable', 'other')).rejects.toThrow('加密已开启，请先关闭后再重新启用');
+  expect(await request('safeStatus')).toBe(true);
+  await expect(request('safeEnable', 'other')).rejects.toThrow('加密已开启，请先关闭后再重新启用');
 
-  const wrong = await ended(await request('safe:disable', { mode: 'password', password: 'wrong' }));
+  const wrong = await ended(await request('safeDisable', { mode: 'password', password: 'wrong' }));
   expect(wrong).toMatchObject({ status: 'failed', data: { mode: 'password' } });
   expect(wrong.message).toContain('恢复密钥不正确');
-  const disabling = await ended(await request('safe:disable', { mode: 'password', password: '恢复密钥' }));
+  const disabling = await ended(await request('safeDisable', { mode: 'password', password: '恢复密钥' }));
   expect(disabling).toMatchObject({ name: '关闭加密（恢复密钥）', status: 'completed' });
-  expect(await request('safe:status')).toBeNull();
-  await expect(request('safe:disable', { mode: 'discard' })).rejects.toThrow('加密未开启');
+  expect(await request('safeStatus')).toBeNull();
+  await expect(request('safeDisable', { mode: 'discard' })).rejects.toThrow('加密未开启');
 });
 
 test('refuses what is no password and no way of switching off', async () => {
-  await expect(request('safe:enable', ' ')).rejects.toThrow('缺少参数 password');
-  await expect(request('safe:enable', ` ${'a'.repeat(1024)}`)).rejects.toThrow(
+  await expect(request('safeEnable', ' ')).rejects.toThrow('缺少参数 password');
+  await expect(request('safeEnable', ` ${'a'.repeat(1024)}`)).rejects.toThrow(
     'password 长度不能超过 1024 字符',
   );
-  await expect(request('safe:disable', {})).rejects.toThrow(
+  await expect(request('safeDisable', {})).rejects.toThrow(
     '缺少参数 mode，可选值: device, password, discard',
   );
-  await ended(await request('safe:enable', 'one'));
-  await expect(request('safe:disable', { mode: 'password' })).rejects.toThrow(
+  await ended(await request('safeEnable', 'one'));
+  await expect(request('safeDisable', { mode: 'password' })).rejects.toThrow(
     '恢复密钥模式下必须提供 password',
   );
 });
 
 test('of two presses of the same button only one takes effect', async () => {
-  await ended(await request('safe:disable', { mode: 'device' }));
-  const tasks = await Promise.all([request('safe:enable', 'one'), request('safe:enable', 'two')]);
+  await ended(await request('safeDisable', { mode: 'device' }));
+  const tasks = await Promise.all([request('safeEnable', 'one'), request('safeEnable', 'two')]);
   expect((await Promise.all(tasks.map(ended))).map(({ status }) => status)).toEqual(['completed', 'failed']);
-  const opened = await ended(await request('safe:disable', { mode: 'password', password: 'one' }));
+  const opened = await ended(await request('safeDisable', { mode: 'password', password: 'one' }));
   expect(opened.status).toBe('completed');
 });
 
 test('windows learn that the keys of sync went with the other secrets', async () => {
   setKeypair({ publicPem: '', privatePem: '', keyId: 'fingerprint', createdAt: '' });
-  await ended(await request('safe:enable', 'one'));
+  await ended(await request('safeEnable', 'one'));
   const { page, told } = listeningPage();
   vi.spyOn(BrowserWindow, 'getAllWindows').mockReturnValue([{ webContents: page } as BrowserWindow]);
-  await ended(await request('safe:disable', { mode: 'discard' }));
+  await ended(await request('safeDisable', { mode: 'discard' }));
   await expect.poll(() => told.at(-1)).toMatchObject(['sync:status-changed', { primary: { keyId: null } }]);
 });

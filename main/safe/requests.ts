@@ -1,4 +1,4 @@
-import type { DisableMode } from '@bridge/safe';
+import { safe, type DisableMode } from '@bridge/safe';
 import type { TaskRecord } from '@bridge/task';
 import { membersOf, textField } from '../core/checks';
 import { handle } from '../core/ipc';
@@ -38,15 +38,15 @@ function start(title: string, name: string, type: string, data: { mode?: Disable
 }
 
 export function registerSafeIpc(): void {
-  handle('safe:status', checkStatus);
-  handle('safe:enable', (given) => {
+  handle(safe.safeStatus, checkStatus);
+  handle(safe.safeEnable, (given) => {
     const password = validatePassword(given, '缺少参数 password');
     refuseWhenOn();
     return start('启用加密', '启用数据加密', 'safe-enable', {}, (_id, _signal, onProgress, addLog) =>
       enableEncryption(password, onProgress, addLog),
     );
   });
-  handle('safe:disable', (given) => {
+  handle(safe.safeDisable, (given) => {
     const choice = membersOf(given);
     const { mode } = choice;
     if (!isDisableMode(mode))

@@ -13,23 +13,23 @@ beforeAll(async () => {
 });
 
 test('keeps one password for each container', async () => {
-  const first = await request('serviceCred:upsert', { ...place, password: 'one' });
-  const second = await request('serviceCred:upsert', {
+  const first = await request('serviceCredUpsert', { ...place, password: 'one' });
+  const second = await request('serviceCredUpsert', {
     ...place,
     containerName: ' mysql8 ',
     password: ' two ',
   });
   expect(second).toMatchObject({ ...place, id: first.id, createdAt: first.createdAt, password: 'two' });
-  await request('serviceCred:upsert', { ...place, nodeId: 4, password: 'other' });
-  expect(await request('serviceCred:findByContainer', place)).toEqual(second);
-  expect(await request('serviceCred:findByContainer', { ...place, containerName: 'MySQL8' })).toBeNull();
+  await request('serviceCredUpsert', { ...place, nodeId: 4, password: 'other' });
+  expect(await request('serviceCredFindByContainer', place)).toEqual(second);
+  expect(await request('serviceCredFindByContainer', { ...place, containerName: 'MySQL8' })).toBeNull();
 
-  const list = await request('serviceCred:list');
+  const list = await request('serviceCredList');
   expect(list.map(({ nodeId }) => nodeId)).toEqual([3, 4]);
   expect(JSON.stringify(list)).not.toContain('password');
-  expect(await request('serviceCred:list', { nodeId: 4, serviceType: null })).toHaveLength(1);
-  await request('serviceCred:delete', first.id);
-  await expect(request('serviceCred:delete', first.id)).rejects.toThrow('未找到指定 id 的记录');
+  expect(await request('serviceCredList', { nodeId: 4, serviceType: null })).toHaveLength(1);
+  await request('serviceCredDelete', first.id);
+  await expect(request('serviceCredDelete', first.id)).rejects.toThrow('未找到指定 id 的记录');
 });
 
 test.each([
@@ -42,7 +42,7 @@ test.each([
   [{ password: '' }, 'password 不能为空'],
   [{ password: 'a'.repeat(1025) }, 'password 长度不能超过 1024 字符'],
 ])('refuses %j', async (wrong, message) => {
-  await expect(request('serviceCred:upsert', { ...place, password: 'one', ...wrong })).rejects.toThrow(
+  await expect(request('serviceCredUpsert', { ...place, password: 'one', ...wrong })).rejects.toThrow(
     message,
   );
 });

@@ -1,4 +1,4 @@
-import type { ServiceType } from '@bridge/service-credential';
+import { serviceCred, type ServiceType } from '@bridge/service-credential';
 import { membersOf, positiveInt } from '../core/checks';
 import { handle, logged } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -30,7 +30,7 @@ function checkPlace(value: unknown): [nodeId: number, serviceType: ServiceType, 
 
 export function registerServiceCredentialIpc(): void {
   handle(
-    'serviceCred:upsert',
+    serviceCred.serviceCredUpsert,
     logged(TITLE, '保存凭据失败: ', (data) => {
       const place = checkPlace(data);
       const record = upsert(...place, validateString(membersOf(data).password, 'password', 1024));
@@ -40,11 +40,11 @@ export function registerServiceCredentialIpc(): void {
     }),
   );
   handle(
-    'serviceCred:findByContainer',
+    serviceCred.serviceCredFindByContainer,
     logged(TITLE, '查询凭据失败: ', (place) => findByContainer(...checkPlace(place))),
   );
   handle(
-    'serviceCred:list',
+    serviceCred.serviceCredList,
     logged(TITLE, '查询凭据列表失败: ', (filter) => {
       const { nodeId, serviceType } = membersOf(filter);
       return list({
@@ -54,7 +54,7 @@ export function registerServiceCredentialIpc(): void {
     }),
   );
   handle(
-    'serviceCred:delete',
+    serviceCred.serviceCredDelete,
     logged(TITLE, '删除凭据失败: ', (id) => {
       const removed = remove(checkId(id));
       logger.info(TITLE, `删除凭据: ${id}`);

@@ -68,10 +68,10 @@ test('a tree comes back byte for byte, with what its links point to', async () =
   const remotePath = folderWith({ '说明 #1 100%.txt': 'a longer text that is replaced' });
   const files = { ...AWKWARD_FILES, 'linked/far': 'away' };
 
-  const { log } = await completeTask('sftp:upload', uploadOf(local, remotePath));
+  const { log } = await completeTask('sftpUpload', uploadOf(local, remotePath));
   expect(log).toContain('共 4 个子目录, 5 个文件');
   expectFiles(remotePath, files);
-  const { savePath } = await completeTask('sftp:download-dir', { credentialId, remotePath });
+  const { savePath } = await completeTask('sftpDownloadDir', { credentialId, remotePath });
   expectFiles(savePath!, files);
   expect(readdirSync(join(savePath!, 'empty'))).toEqual([]);
 });
@@ -82,7 +82,7 @@ test('a folder download fetches links to files and passes over what is no file',
   symlinkSync('.', join(remotePath, 'toFolder'));
   symlinkSync('nothing', join(remotePath, 'dangling'));
   execFileSync('mkfifo', [join(remotePath, 'pipe')]);
-  const { savePath, log } = await completeTask('sftp:download-dir', { credentialId, remotePath });
+  const { savePath, log } = await completeTask('sftpDownloadDir', { credentialId, remotePath });
   expectFiles(savePath!, { file: 'x', toFile: 'x' });
   expect(log.filter((line) => line.startsWith('已跳过'))).toHaveLength(3);
 });
@@ -91,7 +91,7 @@ test('a folder with too many entries is refused before anything is written', asy
   const remotePath = folderWith(
     Object.fromEntries(Array.from({ length: 10_001 }, (_, index) => [index, ''])),
   );
-  const { message } = await runTask('sftp:download-dir', { credentialId, remotePath });
+  const { message } = await runTask('sftpDownloadDir', { credentialId, remotePath });
   expect(message).toBe('文件数量超过上限 10000，请缩小下载范围');
   expect(readdirSync(downloads)).toEqual([]);
 });
@@ -104,7 +104,7 @@ test.each([
   const large = randomBytes(40 * MEGABYTE + 1);
   const remotePath = join(folderWith(), 'large');
   const upload = uploadOf(join(folderWith({ large }), 'large'), remotePath);
-  const { log } = await completeTask('sftp:upload', { ...upload, credentialId });
+  const { log } = await completeTask('sftpUpload', { ...upload, credentialId });
   expect(log.length).toBeLessThan(40);
   expect(log.slice(-4)).toEqual([
     '正在上传: large  40.00 / 40.00 MB',
@@ -112,12 +112,12 @@ test.each([
     '已上传: large (1/1)',
     '批量上传完成',
   ]);
-  expect((await completeTask('sftp:download', { credentialId, remotePath })).name).toBe('下载 large');
+  expect((await completeTask('sftpDownload', { credentialId, remotePath })).name).toBe('下载 large');
   expectFiles(downloads, { large });
 });
 
 test('a file that reports no size is read to its end', async () => {
-  await completeTask('sftp:download', { credentialId, remotePath: '/proc/filesystems' });
+  await completeTask('sftpDownload', { credentialId, remotePath: '/proc/filesystems' });
   expectFiles(downloads, { filesystems: readFileSync('/proc/filesystems') });
 });
 
@@ -125,7 +125,7 @@ test('an upload that cannot read its file leaves the remote one alone', async ()
   const remote = folderWith({ file: 'old' });
   vi.mocked(open).mockRejectedValueOnce(new Error('EBUSY'));
   const outcome = await runTask(
-    'sftp:upload',
+    'sftpUpload',
     uploadOf(join(folderWith({ file: 'new' }), 'file'), join(remote, 'file')),
   );
   expect(outcome).toMatchObject({ status: 'failed', message: 'EBUSY' });
@@ -133,10 +133,7 @@ test('an upload that cannot read its file leaves the remote one alone', async ()
 });
 
 test('an upload to a full disk fails', async () => {
-  const outcome = await runTask(
-    'sftp:upload',
-    uploadOf(join(folderWith({ file: 'x' }), 'file'), '/dev/full'),
-  );
+  const outcome = await runTask('sftpUpload', uploadOf(join(folderWith({ file: 'x' }), 'file'), '/dev/full'));
   expect(outcome).toMatchObject({ status: 'failed', message: '服务器未能写入，磁盘可能已满（Failure）' });
 });
 
@@ -144,19 +141,19 @@ test('a folder is listed, made, renamed and previewed in', async () => {
   const path = folderWith({ 'b.txt': '内容', 'p.bmp': 'BM', 'z.log': Buffer.alloc(1.5 * MEGABYTE) });
   symlinkSync('.', join(path, 'c'));
   const { relay, credentialId } = await throughRelay();
-  const mkdir = () => request('sftp:mkdir', { credentialId, path: `${path}/x` });
+  const mkdir = () => request('sftpMkdir', { credentialId, path: `${path}/x` });
   await mkdir();
   await expect(mkdir()).rejects.toThrow('创建目录失败: Failure');
-  await request('sftp:rename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/y` });
+  await request('sftpRename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/y` });
 
-  const { items } = await request('sftp:list', { credentialId, path });
+  const { items } = await request('sftpList', { credentialId, path });
   expect(items.map(({ name }) => name)).toEqual(['..', '.', 'y', 'b.txt', 'c', 'p.bmp', 'z.log']);
   expect(items[4]).toMatchObject({ isDir: false, isLink: true, mode: 0o120777, mtime: expect.any(String) });
-  await expect(request('sftp:list', { credentialId, path: '/never' })).rejects.toThrow(
+  await expect(request('sftpList', { credentialId, path: '/never' })).rejects.toThrow(
     '读取目录失败: No such file',
   );
 
-  const preview = (name: string) => request('sftp:preview', { credentialId, remotePath: `${path}/${name}` });
+  const preview = (name: string) => request('sftpPreview', { credentialId, remotePath: `${path}/${name}` });
   expect(await preview('b.txt')).toMatchObject({ type: 'text', content: '内容', fileName: 'b.txt', size: 6 });
   expect(await preview('p.bmp')).toMatchObject({ dataUrl: 'data:application/octet-stream;base64,Qk0=' });
   await expect(preview('z.log')).rejects.toThrow('文件过大，无法预览 (当前 1.50 MB，上限 1 MB)');
@@ -171,19 +168,19 @@ test('a deletion never follows a link and never takes the root', async () => {
   const folder = folderWith({ 'tree/a': '', 'tree/deep/b': '' });
   symlinkSync(kept, join(folder, 'tree/link'));
   symlinkSync(kept, join(folder, 'link'));
-  await completeTask('sftp:delete', { credentialId, path: `${folder}/link/./` });
-  const { log } = await completeTask('sftp:delete', { credentialId, path: `${folder}//tree` });
+  await completeTask('sftpDelete', { credentialId, path: `${folder}/link/./` });
+  const { log } = await completeTask('sftpDelete', { credentialId, path: `${folder}//tree` });
   expect(log.at(-1)).toBe(`删除完成: ${folder}/tree`);
   expect(readdirSync(folder)).toEqual([]);
   expect(existsSync(join(kept, 'file'))).toBe(true);
 
   // Nothing listens there, in case that the refusal should ever fail.
   const nowhere = { credentialId: credentialWith({ port: 1 }) };
-  expect((await runTask('sftp:delete', { ...nowhere, path: '//.' })).message).toBe('不能删除根目录');
-  await expect(request('sftp:delete', { ...nowhere, path: 'tree' })).rejects.toThrow('path 必须为绝对路径');
+  expect((await runTask('sftpDelete', { ...nowhere, path: '//.' })).message).toBe('不能删除根目录');
+  await expect(request('sftpDelete', { ...nowhere, path: 'tree' })).rejects.toThrow('path 必须为绝对路径');
 });
 
-test.each(['sftp:upload', 'sftp:download'] as const)(
+test.each(['sftpUpload', 'sftpDownload'] as const)(
   '%s that breaks, falls silent or is cancelled ends with its connection',
   async (channel) => {
     const { relay, credentialId } = await throughRelay();
@@ -214,7 +211,7 @@ test('a host that does not answer is given up', async () => {
   const { relay, credentialId } = await throughRelay();
   fakeTimers('setTimeout', 'clearTimeout');
   const silent = relay.failAfter(0, 'silence');
-  const listing = request('sftp:list', { credentialId, path: '/' });
+  const listing = request('sftpList', { credentialId, path: '/' });
   await silent;
   vi.advanceTimersByTime(15_000);
   await expect(listing).rejects.toThrow(/^SSH 连接超时$/);
@@ -225,7 +222,7 @@ test('a page does not wait for ever for a reply', async () => {
   const { relay, credentialId } = await throughRelay();
   fakeTimers('setTimeout', 'clearTimeout');
   const silent = relay.failAfter(MEGABYTE / 2, 'silence');
-  const preview = request('sftp:preview', { credentialId, remotePath });
+  const preview = request('sftpPreview', { credentialId, remotePath });
   await silent;
   vi.advanceTimersByTime(60_000);
   await expect(preview).rejects.toThrow('对方 60 秒没有响应');
@@ -233,7 +230,7 @@ test('a page does not wait for ever for a reply', async () => {
 
 test('a host with another key, or without SFTP, is refused', async () => {
   const first = await startSshd({ settings: ['MaxSessions 0'] });
-  const list = (credentialId: number) => request('sftp:list', { credentialId, path: '/' });
+  const list = (credentialId: number) => request('sftpList', { credentialId, path: '/' });
   await expect(list(addCredential('ssh', first.config)).finally(first.stop)).rejects.toThrow(
     /^获取 SFTP 会话失败: /,
   );
@@ -247,7 +244,7 @@ test.each([
   [{ port: '22' }, '凭证配置中 port 必须是 1-65535 之间的整数'],
   [{ host: ' ' }, '凭证配置缺少主机地址(host)'],
 ])('a listing with %o fails', async (change, message) => {
-  await expect(request('sftp:list', { credentialId: credentialWith(change), path: '/' })).rejects.toThrow(
+  await expect(request('sftpList', { credentialId: credentialWith(change), path: '/' })).rejects.toThrow(
     message,
   );
 });

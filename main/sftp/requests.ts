@@ -1,4 +1,5 @@
 import type { WebContents } from 'electron';
+import { sftp } from '@bridge/sftp';
 import { handle, handleFrom, logged } from '../core/ipc';
 import { validateItems, validateRemotePath, withAccount } from '../storage/checks';
 import { registerLocalFileIpc } from '../storage/local-files';
@@ -60,19 +61,19 @@ export function registerSftpIpc(): void {
   const create = logged('SFTP 创建文件夹', '', createDir);
   const rename = logged('SFTP 重命名', '', renameItem);
 
-  handle('sftp:list', (args) => {
+  handle(sftp.sftpList, (args) => {
     const { credentialId, path } = withAccount(args);
     return list(credentialId, validateRemotePath(path, 'path'));
   });
-  handle('sftp:preview', (args) => {
+  handle(sftp.sftpPreview, (args) => {
     const { credentialId, remotePath } = withAccount(args);
     return preview(credentialId, validateRemotePath(remotePath, 'remotePath'));
   });
-  handle('sftp:mkdir', (args) => {
+  handle(sftp.sftpMkdir, (args) => {
     const { credentialId, path } = withAccount(args);
     return create(credentialId, validateRemotePath(path, 'path'));
   });
-  handle('sftp:rename', (args) => {
+  handle(sftp.sftpRename, (args) => {
     const { credentialId, oldPath, newPath } = withAccount(args);
     return rename(
       credentialId,
@@ -80,9 +81,12 @@ export function registerSftpIpc(): void {
       validateRemotePath(newPath, 'newPath'),
     );
   });
-  handleFrom('sftp:delete', startDeletion);
-  handleFrom('sftp:upload', startUpload);
-  handleFrom('sftp:download', startDownload('下载', downloadFile));
-  handleFrom('sftp:download-dir', startDownload('下载文件夹', downloadDir));
-  registerLocalFileIpc('sftp', 'SFTP');
+  handleFrom(sftp.sftpDelete, startDeletion);
+  handleFrom(sftp.sftpUpload, startUpload);
+  handleFrom(sftp.sftpDownload, startDownload('下载', downloadFile));
+  handleFrom(sftp.sftpDownloadDir, startDownload('下载文件夹', downloadDir));
+  registerLocalFileIpc(
+    { selectFiles: sftp.sftpSelectFiles, selectFolder: sftp.sftpSelectFolder, statFile: sftp.sftpStatFile },
+    'SFTP',
+  );
 }

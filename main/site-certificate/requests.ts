@@ -1,4 +1,4 @@
-import { nameToCertify, type AcmeName, type CertificateRecord } from '@bridge/certificate';
+import { certificate, nameToCertify, type AcmeName, type CertificateRecord } from '@bridge/certificate';
 import { handle, logged } from '../core/ipc';
 import { logger } from '../core/logger';
 import { startTask } from '../task/manager';
@@ -57,11 +57,11 @@ function startIssuance(data: unknown): { taskId: string } {
 }
 
 export function registerCertificateIpc(): void {
-  handle('certificate:create', logged(TITLE, '创建证书失败: ', upload));
-  handle('certificate:detail', logged(TITLE, '查询证书详情失败: ', detail));
-  handle('certificate:simpleList', logged(TITLE, '查询证书精简列表失败: ', simpleList));
-  handle('certificate:delete', logged(TITLE, '删除证书失败: ', deleteCertificate));
-  handle('certificate:selfSigned', logged(TITLE, '自签证书创建失败: ', selfSign));
-  handle('certificate:acmeOrder', (data) => previewOrder(checkName(data)));
-  handle('certificate:acmeApply', startIssuance);
+  handle(certificate.certificateCreate, logged(TITLE, '创建证书失败: ', upload));
+  handle(certificate.certificateDetail, logged(TITLE, '查询证书详情失败: ', detail));
+  handle(certificate.certificateSimpleList, logged(TITLE, '查询证书精简列表失败: ', simpleList));
+  handle(certificate.certificateDelete, logged(TITLE, '删除证书失败: ', deleteCertificate));
+  handle(certificate.certificateSelfSigned, logged(TITLE, '自签证书创建失败: ', selfSign));
+  handle(certificate.certificateAcmeOrder, (data) => previewOrder(checkName(data)));
+  handle(certificate.certificateAcmeApply, startIssuance);
 }

@@ -23,7 +23,7 @@ const shop = madeByOpenssl(
   'DNS:a.test,email:a@a.test,DNS:b.test,IP:10.0.0.1,DNS:*.a.test',
 );
 const nameless = madeByOpenssl('/O=Nameless');
-const create = (fields: object = {}) => request('certificate:create', { name: '商城', ...shop, ...fields });
+const create = (fields: object = {}) => request('certificateCreate', { name: '商城', ...shop, ...fields });
 const logInfo = vi.spyOn(logger, 'info');
 const logError = vi.spyOn(logger, 'error');
 
@@ -47,13 +47,13 @@ test('a chain is stored whole and described by its first certificate', async () 
 
   const later = await create({ name: '无名', pem: nameless.pem });
   expect(later.domains).toBe('[]');
-  const listed = await request('certificate:simpleList');
+  const listed = await request('certificateSimpleList');
   expect(listed.map(({ id }) => id)).toEqual([later.id, record.id]);
   expect(JSON.stringify(listed)).not.toContain('BEGIN');
 
-  expect(await request('certificate:detail', String(record.id))).toEqual(record);
-  await request('certificate:delete', record.id);
-  await expect(request('certificate:delete', record.id)).rejects.toThrow('未找到指定 id 的证书');
+  expect(await request('certificateDetail', String(record.id))).toEqual(record);
+  await request('certificateDelete', record.id);
+  await expect(request('certificateDelete', record.id)).rejects.toThrow('未找到指定 id 的证书');
 });
 
 test('the second reader takes a text that has lost its line breaks', async () => {
@@ -87,7 +87,7 @@ test.each([
 ])('upload %# is refused, logged and not stored', async (fields, message) => {
   await expect(create(fields)).rejects.toThrow(message);
   expect(logError).toHaveBeenLastCalledWith('证书管理', expect.stringContaining(`创建证书失败: ${message}`));
-  expect(await request('certificate:simpleList')).toEqual([]);
+  expect(await request('certificateSimpleList')).toEqual([]);
 });
 
 test.each([
@@ -95,7 +95,7 @@ test.each([
   [0, 'id 必须为正整数'],
   ['1 OR 1', 'id 必须为正整数'],
 ])('the id %j is refused', (id, message) =>
-  expect(request('certificate:detail', id)).rejects.toThrow(message),
+  expect(request('certificateDetail', id)).rejects.toThrow(message),
 );
 
 test.each([
@@ -103,7 +103,7 @@ test.each([
   ['192.168.1.10', 'IP Address:192.168.1.10'],
   ['[::1]', 'IP Address:0:0:0:0:0:0:0:1'],
 ])('a self-signed certificate for %s names it and fits its key', async (host, alternativeName) => {
-  const { pem, key, issuer } = await request('certificate:selfSigned', { name: '自签', host, days: '90' });
+  const { pem, key, issuer } = await request('certificateSelfSigned', { name: '自签', host, days: '90' });
   const certificate = new X509Certificate(pem);
   expect(certificate.subjectAltName).toBe(alternativeName);
   expect(issuer).toBe(`CN=${host.replace(/[[\]]/g, '')}\nO=Self-Signed`);
@@ -119,7 +119,7 @@ test.each([
   [{ name: 'a', host: '例子 测试', days: 90 }, '域名/IP 不能包含空格或无效字符'],
   [{ name: 'a', host: 'a.test', days: 30 }, '有效期参数无效'],
 ])('self-signing %# is refused', (params, message) =>
-  expect(request('certificate:selfSigned', params)).rejects.toThrow(message),
+  expect(request('certificateSelfSigned', params)).rejects.toThrow(message),
 );
 
 test('with encryption on, the key is sealed; one that does not open spares the list', async () => {
@@ -129,6 +129,6 @@ test('with encryption on, the key is sealed; one that does not open spares the l
   expect(database.findById('certificates', id)!.key).not.toContain('PRIVATE KEY');
 
   database.update('certificates', id, { key: 'damaged' });
-  await expect(request('certificate:detail', id)).rejects.toThrow('证书私钥解密失败');
-  expect(await request('certificate:simpleList')).toHaveLength(1);
+  await expect(request('certificateDetail', id)).rejects.toThrow('证书私钥解密失败');
+  expect(await request('certificateSimpleList')).toHaveLength(1);
 });

@@ -1,5 +1,5 @@
 import type { BrowserWindow, WebContents } from 'electron';
-import type { SpiceAnswer, SpiceInputMessage, SpiceSessionTarget } from '@bridge/spice';
+import { spice, type SpiceAnswer, type SpiceInputMessage, type SpiceSessionTarget } from '@bridge/spice';
 import { membersOf } from '../core/checks';
 import { openFlow } from '../core/flow';
 import { tell } from '../core/ipc';
@@ -40,17 +40,17 @@ async function startSession(page: WebContents, target: SpiceSessionTarget): Prom
   if (page !== consolePage()) return;
   stopSession();
   activeTarget = target;
-  tell(page, 'spice:session', target);
+  tell(page, spice.spiceOnSession, target);
 
   const session: SpiceSession = new SpiceSession(target, {
     onOp: (op, bytes) => operations.tell(OP_SIZE + (bytes?.length ?? 0), op, bytes),
     onStatus(state, message) {
       if (state === 'closed') operations.end();
       else operations.flush();
-      tell(page, 'spice:status', { state, message, target });
+      tell(page, spice.spiceOnStatus, { state, message, target });
     },
   });
-  const operations = openFlow(page, 'spice:op', session, MOST_UNDER_WAY);
+  const operations = openFlow(page, spice.spiceOnOp, session, MOST_UNDER_WAY);
   activeSession = session;
   session.start();
   logger.info('图形控制台', `会话启动: ${target.instanceName}（节点 ${target.nodeId}）`);

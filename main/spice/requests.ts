@@ -1,9 +1,10 @@
+import { spice } from '@bridge/spice';
 import { handle, handleFrom, listen } from '../core/ipc';
 import { handleSpiceInput, markSpiceRendererReady, openSpiceConsole, spiceControl } from './console';
 
 export function registerSpiceIpc(): void {
-  handle('spice:open', openSpiceConsole);
-  listen('spice:ready', markSpiceRendererReady);
-  listen('spice:input', handleSpiceInput);
-  handleFrom('spice:ctl', spiceControl);
+  handle(spice.spiceOpen, openSpiceConsole);
+  listen(spice.spiceReady, markSpiceRendererReady);
+  listen(spice.spiceSendInput, handleSpiceInput);
+  handleFrom(spice.spiceCtl, spiceControl);
 }

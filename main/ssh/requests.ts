@@ -1,8 +1,10 @@
+import { sshTermWindow } from '@bridge/window';
+import { task } from '@bridge/task';
 import { handle } from '../core/ipc';
 import { createSshTask } from './task';
 import { openSshTerminalWindow } from './terminal-window';
 
 export function registerSshIpc(): void {
-  handle('task:createSsh', createSshTask);
-  handle('ssh:term-window:open', openSshTerminalWindow);
+  handle(task.taskCreateSsh, createSshTask);
+  handle(sshTermWindow.sshTermWindowOpen, openSshTerminalWindow);
 }

@@ -1,10 +1,11 @@
 import { EventEmitter, once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
-import { ipcMain } from 'electron';
+import { ipcMain, type WebContents } from 'electron';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { MessageName } from '@bridge/channels';
 import type { SshTermEvent } from '@bridge/ssh-term';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
+import { sendFrom } from '../../test/request';
 import { database } from '../core/database';
 import { logger } from '../core/logger';
 import { create } from '../credential/store';
@@ -38,9 +39,6 @@ afterEach(() => {
 });
 afterAll(() => server.stop());
 
-const listenerOf = (channel: string) =>
-  vi.mocked(ipcMain.on).mock.calls.find(([name]) => name === channel)![1];
-
 /** A page that keeps its events, and takes output in unless it is `busy`. */
 function openPage() {
   const events: SshTermEvent[] = [];
@@ -52,12 +50,13 @@ function openPage() {
       if (channel !== 'flow') return events.push(args[0] as SshTermEvent);
       const [taken, size, , payloads] = args as [string, number, string, [{ data: string }][]];
       for (const [{ data }] of payloads) state.output += Buffer.from(data, 'base64').toString('latin1');
-      const take = () => listenerOf(taken)({} as never, size);
+      const [, listener] = vi.mocked(ipcMain.on).mock.calls.find(([name]) => name === taken)!;
+      const take = () => listener({} as never, size);
       return state.busy ? untaken.push(take) : setImmediate(take);
     },
   });
-  const send = (channel: MessageName, ...args: unknown[]) =>
-    listenerOf(channel)({ sender: contents } as never, ...args);
+  const send = (name: MessageName, ...args: unknown[]) =>
+    sendFrom(contents as unknown as WebContents, name, ...args);
   const ended = () => expect.poll(() => events.at(-1)?.event, PATIENCE).toBe('close');
 
   return {
@@ -72,16 +71,16 @@ function openPage() {
       for (const take of untaken.splice(0)) take();
     },
     async connect(request = {}): Promise<string> {
-      send('ssh:term:open', { credentialId, ...request });
+      send('sshTermOpen', { credentialId, ...request });
       await expect.poll(() => events.at(-1)?.event, PATIENCE).toBe('connected');
       const connId = events.at(-1)!.connId!;
-      send('ssh:term:data', connId, 'unset HISTFILE\n');
+      send('sshTermData', connId, 'unset HISTFILE\n');
       return connId;
     },
     /** The message with which an attempt ends. */
     async failure(config: object, meanwhile?: () => Promise<void>): Promise<string> {
       events.length = 0;
-      send('ssh:term:open', { credentialId: credential(config), token: 'mine' });
+      send('sshTermOpen', { credentialId: credential(config), token: 'mine' });
       await meanwhile?.();
       await ended();
       const connId = expect.any(String);
@@ -126,7 +125,7 @@ test('a request that cannot be served is refused with its token, before there is
     ],
   ];
   const page = openPage();
-  for (const [, request] of refusals) page.send('ssh:term:open', { ...request, token: 'mine' });
+  for (const [, request] of refusals) page.send('sshTermOpen', { ...request, token: 'mine' });
   expect(page.events).toEqual(refusals.map(([message]) => ({ event: 'error', message, token: 'mine' })));
   expect(countSessions()).toBe(0);
 });
@@ -138,9 +137,9 @@ test('twenty sessions of all pages are the most, and a page that ends takes its 
     ...openPage(),
   }));
   for (const page of pages)
-    for (let opened = 0; opened < 5; opened++) page.send('ssh:term:open', { credentialId: slow });
+    for (let opened = 0; opened < 5; opened++) page.send('sshTermOpen', { credentialId: slow });
   const late = openPage();
-  late.send('ssh:term:open', { credentialId: 4711 });
+  late.send('sshTermOpen', { credentialId: 4711 });
   expect(late.events).toEqual([
     { event: 'error', message: '活跃终端会话数已达上限（20），请先关闭部分会话' },
   ]);
@@ -153,16 +152,16 @@ test('twenty sessions of all pages are the most, and a page that ends takes its 
 test('a shell takes input and sizes within the limits, and only from its own page', async () => {
   const [page, stranger] = [openPage(), openPage()];
   const connId = await page.connect({ cols: '120' });
-  const type = (data: unknown) => page.send('ssh:term:data', connId, data);
-  page.send('ssh:term:resize', connId, 501, 30);
-  page.send('ssh:term:resize', connId, 100, 0);
-  stranger.send('ssh:term:resize', connId, 100, 30);
-  stranger.send('ssh:term:data', connId, 'exit\n');
-  stranger.send('ssh:term:close', connId);
+  const type = (data: unknown) => page.send('sshTermData', connId, data);
+  page.send('sshTermResize', connId, 501, 30);
+  page.send('sshTermResize', connId, 100, 0);
+  stranger.send('sshTermResize', connId, 100, 30);
+  stranger.send('sshTermData', connId, 'exit\n');
+  stranger.send('sshTermClose', connId);
   type('echo "$TERM $(stty size)"\n');
   await page.prints('xterm-256color 24 120');
 
-  page.send('ssh:term:resize', connId, '500', 1);
+  page.send('sshTermResize', connId, '500', 1);
   type(
     new TextEncoder().encode(
       'stty raw -echo; stty size; head -c 65536 | tr -d a | wc -c | sed s/^/other=/\n',
@@ -174,7 +173,7 @@ test('a shell takes input and sizes within the limits, and only from its own pag
   type('a'.repeat(65_536));
   await page.prints('other=0');
 
-  page.send('ssh:term:close', connId);
+  page.send('sshTermClose', connId);
   expect(page.events.slice(1)).toEqual([{ event: 'close', connId }]);
   expect(stranger.events).toEqual([]);
 });
@@ -185,11 +184,11 @@ test('output waits for a busy page, and all of it comes before the end', async (
   const page = openPage();
   const connId = await page.connect({ credentialId: credential(config) });
   page.state.busy = true;
-  page.send('ssh:term:data', connId, 'exec seq 150000\n');
+  page.send('sshTermData', connId, 'exec seq 150000\n');
   const isOpen = () => process.getActiveResourcesInfo().includes('TCPSocketWrap');
   await expect.poll(isOpen, PATIENCE).toBe(false);
   expect(page.state.output.length).toBeLessThan(300_000);
-  page.send('ssh:term:data', connId, 'too late');
+  page.send('sshTermData', connId, 'too late');
 
   page.catchUp();
   await page.ended();

@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron';
-import { DEFAULT_TERM_SIZE, TERM_DATA_MAX_BYTES, TERM_DIMENSION_MAX } from '@bridge/ssh-term';
+import { sshTerm, DEFAULT_TERM_SIZE, TERM_DATA_MAX_BYTES, TERM_DIMENSION_MAX } from '@bridge/ssh-term';
 import { membersOf } from '../core/checks';
 import { listen, messageOf } from '../core/ipc';
 import { validateCredentialId } from '../credential/checks';
@@ -58,8 +58,8 @@ function close(page: WebContents, connId: unknown): void {
 }
 
 export function registerSshTerminalIpc(): void {
-  listen('ssh:term:open', open);
-  listen('ssh:term:data', write);
-  listen('ssh:term:resize', resize);
-  listen('ssh:term:close', close);
+  listen(sshTerm.sshTermOpen, open);
+  listen(sshTerm.sshTermData, write);
+  listen(sshTerm.sshTermResize, resize);
+  listen(sshTerm.sshTermClose, close);
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { WebContents } from 'electron';
 import type { Client, ClientChannel } from 'ssh2';
-import type { SshTermEvent } from '@bridge/ssh-term';
+import { sshTerm, type SshTermEvent } from '@bridge/ssh-term';
 import { openFlow } from '../core/flow';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -46,7 +46,8 @@ export function sessionOf(page: WebContents, connId: unknown): SshTermSession | 
   return session?.owner === page ? session : undefined;
 }
 
-export const sendEvent = (page: WebContents, event: SshTermEvent) => tell(page, 'ssh:term:event', event);
+export const sendEvent = (page: WebContents, event: SshTermEvent) =>
+  tell(page, sshTerm.sshTermOnEvent, event);
 
 /** Ends a session, once: its page gets the output so far, the error message if there is one, and then "close". */
 export function cleanupSession(connId: string, message?: string): void {
@@ -104,7 +105,7 @@ function holdBackLess(channel: ClientChannel): void {
 function relayOutput(session: SshTermSession, channel: ClientChannel): void {
   const { connId, owner } = session;
   const streams = [channel, channel.stderr];
-  const output = openFlow(owner, 'ssh:term:event', {
+  const output = openFlow(owner, sshTerm.sshTermOnEvent, {
     pause: () => streams.forEach((stream) => stream.pause()),
     resume: () => streams.forEach((stream) => stream.resume()),
   });

@@ -1,5 +1,6 @@
 import { open, stat, type FileHandle } from 'node:fs/promises';
 import { Readable } from 'node:stream';
+import type { selectFiles, selectFolder, statFile } from '@bridge/storage';
 import { handle, handleFrom, logged } from '../core/ipc';
 import { readExactly } from '../core/read-file';
 import { showOpenDialog } from '../window/open-dialog';
@@ -9,15 +10,22 @@ import { validateLocalPath } from './checks';
 const HTTP_PIECE = 1024 * 1024;
 
 /** The requests with which a store's page picks what to upload; `label` names the store in the log. */
-export function registerLocalFileIpc(family: 's3' | 'sftp' | 'webdav', label: string): void {
+export function registerLocalFileIpc(
+  store: {
+    selectFiles: ReturnType<typeof selectFiles>;
+    selectFolder: ReturnType<typeof selectFolder>;
+    statFile: ReturnType<typeof statFile>;
+  },
+  label: string,
+): void {
   const sizeOf = logged(`${label} 文件信息`, '', async (path: string) => ({ size: (await stat(path)).size }));
-  handleFrom(`${family}:select-files`, (page) =>
+  handleFrom(store.selectFiles, (page) =>
     showOpenDialog(page, { title: '选择文件', properties: ['openFile', 'multiSelections'] }),
   );
-  handleFrom(`${family}:select-folder`, (page) =>
+  handleFrom(store.selectFolder, (page) =>
     showOpenDialog(page, { title: '选择文件夹', properties: ['openDirectory'] }),
   );
-  handle(`${family}:stat-file`, (path) => sizeOf(validateLocalPath(path, 'filePath')));
+  handle(store.statFile, (path) => sizeOf(validateLocalPath(path, 'filePath')));
 }
 
 export interface LocalFile {

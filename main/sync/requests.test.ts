@@ -15,7 +15,7 @@ const openDialog = vi.mocked(dialog.showOpenDialog);
 const parts = { caCert: pem, syncCert: pem, syncKey: pem, nodes: [], l2: null, cloudCredential: null };
 
 const importBundle = (choice: object) =>
-  request('sync:import-bundle', { password: 'correct horse', ...choice });
+  request('syncImportBundle', { password: 'correct horse', ...choice });
 
 beforeAll(async () => {
   await database.init();

@@ -1,5 +1,6 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { dialog } from 'electron';
+import { sync } from '@bridge/sync';
 import { membersOf } from '../core/checks';
 import { handle } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -48,22 +49,22 @@ async function importBundle(password: string, confirmReplace: boolean) {
 }
 
 export function registerSyncIpc(): void {
-  handle('sync:status', getStatus);
-  handle('sync:enable', enablePrimary);
-  handle('sync:disable', async (choice) => {
+  handle(sync.syncStatus, getStatus);
+  handle(sync.syncEnable, enablePrimary);
+  handle(sync.syncDisable, async (choice) => {
     const { removeRemote, purge } = membersOf(choice);
     const removeError = await disableSync({ removeRemote: Boolean(removeRemote), purge: Boolean(purge) });
     return { success: true as const, mode: getMode(), removeError };
   });
-  handle('sync:reset-keypair', resetKeypair);
-  handle('sync:trigger-now', () => {
+  handle(sync.syncResetKeypair, resetKeypair);
+  handle(sync.syncTriggerNow, () => {
     if (isReplicaMode()) return fetchNow();
     if (isPrimaryMode()) return uploadNow();
     throw new Error('当前不在协同模式');
   });
-  handle('sync:confirm-ca-change', confirmCaChange);
-  handle('sync:export-bundle', (protection) => exportBundle(passwordOf(protection)));
-  handle('sync:import-bundle', (choice) =>
+  handle(sync.syncConfirmCaChange, confirmCaChange);
+  handle(sync.syncExportBundle, (protection) => exportBundle(passwordOf(protection)));
+  handle(sync.syncImportBundle, (choice) =>
     importBundle(passwordOf(choice), membersOf(choice).confirmReplace === true),
   );
 }

@@ -1,5 +1,5 @@
 import { BrowserWindow } from 'electron';
-import type { SyncStatus } from '@bridge/sync';
+import { sync, type SyncStatus } from '@bridge/sync';
 import { getCertExpiry } from '../certificate/expiry';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -62,7 +62,7 @@ export function broadcast(): void {
   try {
     const status = getStatus();
     for (const window of BrowserWindow.getAllWindows())
-      tell(window.webContents, 'sync:status-changed', status);
+      tell(window.webContents, sync.syncOnStatusChanged, status);
   } catch (error) {
     logger.error('多端协同', `状态广播失败: ${messageOf(error)}`);
   }

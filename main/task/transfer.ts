@@ -2,6 +2,7 @@ import { createWriteStream, openSync, rmSync } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import type { WebContents } from 'electron';
+import { task } from '@bridge/task';
 import { tell } from '../core/ipc';
 import { translated } from '../core/reason';
 import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
@@ -104,7 +105,7 @@ export function wrapProgress(page: WebContents, taskId: string, onProgress: OnPr
     sentAt = Date.now();
     const status = taskManager.getTask(taskId)?.status;
     // What comes after the end is sent with the outcome.
-    if (status === 'running') tell(page, 'task:progress', { taskId, ...latest, status });
+    if (status === 'running') tell(page, task.taskOnProgress, { taskId, ...latest, status });
   }
 
   return (progress, message = '') => {
@@ -129,9 +130,9 @@ export interface NewTransfer extends Pick<NewTask, 'name' | 'type' | 'data' | 'l
 }
 
 /** Starts a transfer as a task, returns the task's id at once and sends the outcome to its window. */
-export function startTransfer({ page, job, ...task }: NewTransfer): string {
+export function startTransfer({ page, job, ...named }: NewTransfer): string {
   return startTask({
-    ...task,
+    ...named,
     async job(taskId, signal, onProgress, addLog) {
       const savePath = await job(taskId, signal!, onProgress, addLog).catch((error: unknown) => {
         throw translated(error);
@@ -140,7 +141,7 @@ export function startTransfer({ page, job, ...task }: NewTransfer): string {
       if (record && savePath) record.data = { ...record.data, savePath };
     },
     ended: ({ id, progress, message, status, data: { savePath } }) =>
-      tell(page, 'task:progress', {
+      tell(page, task.taskOnProgress, {
         taskId: id,
         progress,
         message,

@@ -1,5 +1,5 @@
 import type { WebContents } from 'electron';
-import type { HttpForwardOptions, TransportResult } from '@bridge/transport';
+import { upload, transport, type HttpForwardOptions, type TransportResult } from '@bridge/transport';
 import { membersOf } from '../core/checks';
 import { handle, handleFrom, listen, logged, tell } from '../core/ipc';
 import { checkNodeId } from './address';
@@ -21,7 +21,11 @@ async function requestNode(node: unknown, options: unknown): Promise<TransportRe
 /** Of the one upload that may run. */
 let running: AbortController | null = null;
 
-async function upload(page: WebContents, node: unknown, options: unknown): Promise<Record<string, unknown>> {
+async function uploadToNode(
+  page: WebContents,
+  node: unknown,
+  options: unknown,
+): Promise<Record<string, unknown>> {
   const nodeId = checkNodeId(node);
   if (running) throw new Error('已有上传任务进行中，请先取消');
   const { signal } = (running = new AbortController());
@@ -32,7 +36,7 @@ async function upload(page: WebContents, node: unknown, options: unknown): Promi
       path: String(path ?? '/'),
       name: String(name ?? ''),
       signal,
-      onProgress: (pct, msg) => tell(page, 'upload:file:progress', { pct, msg }),
+      onProgress: (pct, msg) => tell(page, upload.uploadOnProgress, { pct, msg }),
     }),
   );
   try {
@@ -48,10 +52,10 @@ function cancelUpload(): boolean {
 }
 
 export function registerTransportIpc(): void {
-  handle('transport:http', requestNode);
-  listen('transport:ws:open', openSocket);
-  listen('transport:ws:send', (_page, id, data) => sendToSocket(id, data));
-  listen('transport:ws:close', (_page, id) => closeSocket(id));
-  handleFrom('upload:file', upload);
-  handle('upload:cancel', cancelUpload);
+  handle(transport.transportHttp, requestNode);
+  listen(transport.wsOpen, openSocket);
+  listen(transport.wsSend, (_page, id, data) => sendToSocket(id, data));
+  listen(transport.wsClose, (_page, id) => closeSocket(id));
+  handleFrom(upload.uploadFile, uploadToNode);
+  handle(upload.uploadCancel, cancelUpload);
 }

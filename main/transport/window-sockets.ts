@@ -1,4 +1,5 @@
 import type { WebContents } from 'electron';
+import { transport } from '@bridge/transport';
 import { openFlow } from '../core/flow';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -27,24 +28,24 @@ export function openSocket(page: WebContents, node: unknown, path: unknown): voi
     const subpath = String(path ?? '');
     const connection = createWsConnection(nodeId, subpath);
     const connId = connection.id;
-    const output = openFlow(page, 'transport:ws:event', connection);
+    const output = openFlow(page, transport.wsOnEvent, connection);
     connections.set(connId, { page, connection, endFlow: output.end });
     watch(page);
 
-    connection.on('open', () => tell(page, 'transport:ws:event', { connId, event: 'open' }));
+    connection.on('open', () => tell(page, transport.wsOnEvent, { connId, event: 'open' }));
     connection.on('message', (data) =>
       output.tell(data.length, { connId, event: 'message', data: String(data) }),
     );
     connection.on('close', (code, reason) => {
       forget(connId);
-      tell(page, 'transport:ws:event', { connId, event: 'close', code, reason });
+      tell(page, transport.wsOnEvent, { connId, event: 'close', code, reason });
     });
     connection.on('error', ({ message }) => {
       forget(connId);
       logger.error(TITLE, `WebSocket错误 节点 ${nodeId}: ${message}`);
-      tell(page, 'transport:ws:event', { connId, event: 'error', message });
+      tell(page, transport.wsOnEvent, { connId, event: 'error', message });
     });
-    tell(page, 'transport:ws:event', { connId, event: 'created', nodeId, subpath });
+    tell(page, transport.wsOnEvent, { connId, event: 'created', nodeId, subpath });
   } catch (error) {
     logger.warning(TITLE, `WS 打开失败: ${messageOf(error)}`);
   }

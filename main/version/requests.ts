@@ -1,5 +1,5 @@
 import { text } from 'node:stream/consumers';
-import { COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bridge/version';
+import { version, COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bridge/version';
 import { handle, logged, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { requiredSetting } from '../core/settings';
@@ -95,6 +95,6 @@ export function checkVersion(value: unknown): Promise<ComponentVersion> {
 }
 
 export function registerVersionIpc(): void {
-  handle('version:check', checkVersion);
-  handle('version:platform', () => process.platform);
+  handle(version.versionCheck, checkVersion);
+  handle(version.versionPlatform, () => process.platform);
 }

@@ -41,7 +41,7 @@ beforeEach(() => {
 
 const credentialWith = (change: object) => addCredential('webdav', { ...server.config, ...change });
 const mkdir = (path: string, folderName: string) =>
-  request('webdav:mkdir', { credentialId, path, folderName });
+  request('webdavMkdir', { credentialId, path, folderName });
 const largeFile = () => join(folderWith({ large: Buffer.alloc(64 * MEGABYTE) }), 'large');
 
 /** The address of a server that answers as Apache cannot be made to. */
@@ -62,13 +62,13 @@ test('files come back byte for byte, below the path of the address', async () =>
   const credentialId = credentialWith({ url: `${server.config.url}/共享/` });
   const folder = folderWith(files);
   const items = names.map((name) => ({ localPath: join(folder, name) }));
-  await completeTask('webdav:upload', { credentialId, path: '我的 文件', items });
+  await completeTask('webdavUpload', { credentialId, path: '我的 文件', items });
   expectFiles(join(server.files, '共享/我的 文件'), files);
 
-  const { items: listed } = await request('webdav:list', { credentialId, path: '/我的 文件/' });
+  const { items: listed } = await request('webdavList', { credentialId, path: '/我的 文件/' });
   expect(listed.map(({ name }) => name).toSorted()).toEqual(names.toSorted());
   for (const name of names) {
-    const outcome = await completeTask('webdav:download', { credentialId, path: `/我的 文件/${name}` });
+    const outcome = await completeTask('webdavDownload', { credentialId, path: `/我的 文件/${name}` });
     expect(outcome).toMatchObject({ name, savePath: join(downloads, name) });
   }
   expectFiles(downloads, files);
@@ -78,11 +78,11 @@ test('folders are made, listed first, renamed and deleted; nothing is replaced',
   plant(server.files, { 'a.txt': 'abc' });
   expect(await mkdir('', ' z ')).toEqual({ path: '/z' });
   await expect(mkdir('/', 'a.txt')).rejects.toThrow('创建文件夹失败：同名文件或文件夹已存在');
-  const rename = (path: string, newName: string) => request('webdav:rename', { credentialId, path, newName });
+  const rename = (path: string, newName: string) => request('webdavRename', { credentialId, path, newName });
   await expect(rename('/z', 'a.txt')).rejects.toThrow('重命名失败：目标名称已存在');
   await expect(rename('/never', 'b')).rejects.toThrow('重命名失败：资源不存在');
   expect(await rename('/z', '新')).toEqual({ from: '/z', to: '/新' });
-  expect(await request('webdav:list', { credentialId })).toEqual({
+  expect(await request('webdavList', { credentialId })).toEqual({
     path: '/',
     items: [
       { name: '新', size: 0, isDir: true, mtime: expect.stringMatching(/\.000Z$/) },
@@ -90,16 +90,16 @@ test('folders are made, listed first, renamed and deleted; nothing is replaced',
     ],
   });
 
-  const { message } = await runTask('webdav:download', { credentialId, path: '/新' });
+  const { message } = await runTask('webdavDownload', { credentialId, path: '/新' });
   expect(message).toBe('获取文件信息失败：该路径不是文件');
-  expect((await completeTask('webdav:delete', { credentialId, path: '/新' })).name).toBe('删除 新');
+  expect((await completeTask('webdavDelete', { credentialId, path: '/新' })).name).toBe('删除 新');
   expect(readdirSync(server.files)).toEqual(['a.txt']);
 });
 
 test('deleting a file named with backslashes leaves its folder alone', async () => {
   await mkdir('/', 'docs');
   plant(server.files, { 'docs/\\\\': '', 'docs/kept': '' });
-  await completeTask('webdav:delete', { credentialId, path: '/docs/\\\\' });
+  await completeTask('webdavDelete', { credentialId, path: '/docs/\\\\' });
   expectFiles(server.files, { 'docs/kept': '' });
 });
 
@@ -108,7 +108,7 @@ test('a deletion that leaves something behind fails', async () => {
   const locked = plant(join(server.files, 'docs/locked'), { file: '' });
   chmodSync(locked, 0o555);
   onTestFinished(() => chmodSync(locked, 0o755));
-  const outcome = await runTask('webdav:delete', { credentialId, path: '/docs' });
+  const outcome = await runTask('webdavDelete', { credentialId, path: '/docs' });
   expect(outcome).toMatchObject({ status: 'failed', message: '删除失败：部分内容未能删除' });
 });
 
@@ -118,7 +118,7 @@ test('a deletion follows a redirect only as far as the slash of its folder', asy
     asked.push(request.url!);
     reply.writeHead(301, { location: '/' }).end();
   });
-  const outcome = await runTask('webdav:delete', { credentialId: credentialWith({ url }), path: '/docs' });
+  const outcome = await runTask('webdavDelete', { credentialId: credentialWith({ url }), path: '/docs' });
   expect(outcome.message).toBe('删除失败：HTTP 301');
   expect(asked).toEqual(['/docs', '/docs/']);
 });
@@ -128,7 +128,7 @@ test('a refused upload says why, also while its body is on the way', async () =>
   chmodSync(join(server.files, 'small'), 0o777);
   const items = [{ localPath: largeFile() }];
   const upload = async (credentialId: number, path: string) =>
-    (await runTask('webdav:upload', { credentialId, path, items })).message;
+    (await runTask('webdavUpload', { credentialId, path, items })).message;
   const full = await scripted((_request, reply) => reply.writeHead(507).flushHeaders());
 
   expect(await upload(credentialId, '/small')).toMatch(/^上传失败：文件大小超过服务器限制/);
@@ -140,7 +140,7 @@ test('a refused upload says why, also while its body is on the way', async () =>
 test('an upload ends at a folder, or at a file that shrinks', async () => {
   const folder = folderWith({ first: '1' });
   const items = [{ localPath: join(folder, 'first') }, { localPath: folder }];
-  expect((await runTask('webdav:upload', { credentialId, items })).message).toBe('所选路径不是文件');
+  expect((await runTask('webdavUpload', { credentialId, items })).message).toBe('所选路径不是文件');
   expect(existsSync(join(server.files, 'first'))).toBe(true);
 
   const localPath = largeFile();
@@ -148,7 +148,7 @@ test('an upload ends at a folder, or at a file that shrinks', async () => {
     truncateSync(localPath);
     request.resume();
   });
-  const { message } = await runTask('webdav:upload', {
+  const { message } = await runTask('webdavUpload', {
     credentialId: credentialWith({ url }),
     items: [{ localPath }],
   });
@@ -156,15 +156,15 @@ test('an upload ends at a folder, or at a file that shrinks', async () => {
 });
 
 test.each([
-  ['webdav:upload', '上传失败：'],
-  ['webdav:download', '下载失败：'],
+  ['webdavUpload', '上传失败：'],
+  ['webdavDownload', '下载失败：'],
 ] as const)('%s that breaks or is cancelled leaves no file and no connection', async (channel, failed) => {
   plant(server.files, { remote: Buffer.alloc(8 * MEGABYTE) });
   const relay = await startRelay(Number(new URL(server.config.url).port));
   onTestFinished(relay.stop);
   const args = {
     credentialId: credentialWith({ url: `http://127.0.0.1:${relay.port}` }),
-    ...(channel === 'webdav:upload' ? { items: [{ localPath: largeFile() }] } : { path: '/remote' }),
+    ...(channel === 'webdavUpload' ? { items: [{ localPath: largeFile() }] } : { path: '/remote' }),
   };
   void relay.failAfter(MEGABYTE, 'cut');
   expect((await runTask(channel, args)).message).toMatch(new RegExp(`^${failed}.*连接中断`));
@@ -187,9 +187,9 @@ test('a download sends the password to no other origin; an unreadable date is no
     reply.writeHead(207).end(`<multistatus>${entry}</multistatus>`);
   });
   const credentialId = credentialWith({ url });
-  await completeTask('webdav:download', { credentialId, path: '/a' });
+  await completeTask('webdavDownload', { credentialId, path: '/a' });
   expectFiles(downloads, { a: 'nobody' });
-  expect((await request('webdav:list', { credentialId })).items).toMatchObject([{ name: 'a', mtime: null }]);
+  expect((await request('webdavList', { credentialId })).items).toMatchObject([{ name: 'a', mtime: null }]);
 });
 
 test.each([
@@ -198,16 +198,16 @@ test.each([
   [{ url: 'ftp://host' }, 'url 配置必须以 http:// 或 https:// 开头'],
   [{ url: 'http://127.0.0.1:1' }, /^读取目录失败：连接被拒绝/],
 ])('a listing with %o fails', async (change, message) => {
-  await expect(request('webdav:list', { credentialId: credentialWith(change) })).rejects.toThrow(message);
+  await expect(request('webdavList', { credentialId: credentialWith(change) })).rejects.toThrow(message);
 });
 
 test.each([
-  ['webdav:delete', { path: '///' }, '不能删除根目录'],
-  ['webdav:delete', { path: './/.' }, '不能删除根目录'],
-  ['webdav:download', {}, '缺少参数 path'],
-  ['webdav:rename', { path: '/a', newName: 'b/c' }, 'newName 包含非法字符'],
-  ['webdav:mkdir', { folderName: 'x'.repeat(256) }, 'folderName 长度不能超过 255 个字符'],
-  ['webdav:upload', { items: [] }, '缺少参数 items（待上传文件列表）'],
+  ['webdavDelete', { path: '///' }, '不能删除根目录'],
+  ['webdavDelete', { path: './/.' }, '不能删除根目录'],
+  ['webdavDownload', {}, '缺少参数 path'],
+  ['webdavRename', { path: '/a', newName: 'b/c' }, 'newName 包含非法字符'],
+  ['webdavMkdir', { folderName: 'x'.repeat(256) }, 'folderName 长度不能超过 255 个字符'],
+  ['webdavUpload', { items: [] }, '缺少参数 items（待上传文件列表）'],
 ] as const)('%s refuses its arguments (%#)', async (channel, args, message) => {
   await expect(request(channel, { credentialId, ...args })).rejects.toThrow(message);
 });

@@ -1,4 +1,5 @@
 import type { WebContents } from 'electron';
+import { webdav } from '@bridge/webdav';
 import { handle, handleFrom, logged } from '../core/ipc';
 import { validateItems, validateName, withAccount } from '../storage/checks';
 import { registerLocalFileIpc } from '../storage/local-files';
@@ -47,21 +48,28 @@ export function registerWebdavIpc(): void {
   const create = logged('WebDAV 创建文件夹', '', createDirectory);
   const rename = logged('WebDAV 重命名', '', renameEntry);
 
-  handle('webdav:list', (args) => {
+  handle(webdav.webdavList, (args) => {
     const { credentialId, path } = withAccount(args);
     return list(credentialId, normalizeDirPath(path));
   });
-  handle('webdav:mkdir', (args) => {
+  handle(webdav.webdavMkdir, (args) => {
     const { credentialId, path, folderName } = withAccount(args);
     const name = validateName(folderName, 'folderName');
     return create(credentialId, normalizeDirPath(path), name);
   });
-  handleFrom('webdav:upload', startUpload);
-  handleFrom('webdav:download', startDownload);
-  handleFrom('webdav:delete', startDeletion);
-  handle('webdav:rename', (args) => {
+  handleFrom(webdav.webdavUpload, startUpload);
+  handleFrom(webdav.webdavDownload, startDownload);
+  handleFrom(webdav.webdavDelete, startDeletion);
+  handle(webdav.webdavRename, (args) => {
     const { credentialId, path, newName } = withAccount(args);
     return rename(credentialId, normalizeFilePath(path), validateName(newName, 'newName'));
   });
-  registerLocalFileIpc('webdav', 'WebDAV');
+  registerLocalFileIpc(
+    {
+      selectFiles: webdav.webdavSelectFiles,
+      selectFolder: webdav.webdavSelectFolder,
+      statFile: webdav.webdavStatFile,
+    },
+    'WebDAV',
+  );
 }

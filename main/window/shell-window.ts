@@ -1,6 +1,7 @@
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { BrowserWindow } from 'electron';
 import { PAGE_ERROR_MARK } from '@bridge/logger';
+import { titleBar } from '@bridge/window';
 import { logger } from '../core/logger';
 import { settingOverrides } from '../core/settings';
 import { tell } from '../core/ipc';
@@ -30,8 +31,8 @@ function pageAddress(route: string): string {
 }
 
 function watchMaximize(window: BrowserWindow): void {
-  window.on('maximize', () => tell(window.webContents, 'window:maximized', true));
-  window.on('unmaximize', () => tell(window.webContents, 'window:maximized', false));
+  window.on('maximize', () => tell(window.webContents, titleBar.windowOnMaximized, true));
+  window.on('unmaximize', () => tell(window.webContents, titleBar.windowOnMaximized, false));
 }
 
 /** A frameless window of the application: hidden until its page can be shown, and never left by its page. */

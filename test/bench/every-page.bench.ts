@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
-import { EVERY_PAGE, visit } from '../every-page';
+import { EVERY_PAGE, see } from '../every-page';
 import { openTrialConsole } from '../trial-console';
 import { figure } from './figure';
 
@@ -34,7 +34,7 @@ export async function run() {
 
   const heaps: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
-    for (const place of EVERY_PAGE) await visit(page, place);
+    for (const place of EVERY_PAGE) await see(page, place);
     heaps.push(await heapOf(page));
   }
   const whileVisiting = requests().length;

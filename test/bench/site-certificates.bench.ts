@@ -56,7 +56,7 @@ async function timeToCleanUp(): Promise<number> {
 
   const [query, removal] = [peers.resolvers.faults.hold('/'), peers.providers.faults.hold('/aliyun/delete')];
   const application = { mode: 'auto', name, domain: 'example.com', provider: 'aliyun', credentialId: 1 };
-  const { taskId } = await request('certificate:acmeApply', application);
+  const { taskId } = await request('certificateAcmeApply', application);
   await query.reached;
   const began = performance.now();
   taskManager.cancelTask(taskId);
@@ -75,7 +75,7 @@ export async function run() {
   registerCertificateIpc();
   const stall = await longestStall(async () => {
     for (let round = 0; round < 5; round++)
-      await request('certificate:selfSigned', { name: '自签', host: 'example.com', days: 365 });
+      await request('certificateSelfSigned', { name: '自签', host: 'example.com', days: 365 });
   });
   const cleanUp = await timeToCleanUp();
   database.close();

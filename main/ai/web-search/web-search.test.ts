@@ -38,14 +38,14 @@ afterAll(async () => {
 const addCredential = (type: string, config: object) =>
   create({ name: type, type, config: JSON.stringify(config), enabled: 1 }).id;
 
-const searchWith = (credentialId: number) => request('web-search:setConfig', { enabled: true, credentialId });
+const searchWith = (credentialId: number) => request('webSearchSetConfig', { enabled: true, credentialId });
 
 /** Has the model search for something and gives what it was told. */
 async function search(query: unknown): Promise<string> {
   endpoint.calls.length = 0;
   endpoint.answer(callsTools(['web_search', { query }]), says('好'));
   const { page, told } = listeningPage();
-  await requestFrom(page, 'ai:chat', { credentialId: model, messages: [{ role: 'user', content: '查' }] });
+  await requestFrom(page, 'aiChat', { credentialId: model, messages: [{ role: 'user', content: '查' }] });
   await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('ai:chat:done'), { timeout: 10_000, interval: 5 });
   return endpoint.calls[1]!.body.messages.at(-1)!.content as string;
 }
@@ -57,8 +57,8 @@ const errors = () =>
   logger.getList().flatMap(({ type, title, content }) => (type === 'error' ? [title, content] : []));
 
 test('without a setting that leads to a service, the model cannot search', async () => {
-  expect(await request('web-search:getConfig')).toEqual({ enabled: false, credentialId: 0 });
-  expect(await request('web-search:getStatus')).toBeNull();
+  expect(await request('webSearchGetConfig')).toEqual({ enabled: false, credentialId: 0 });
+  expect(await request('webSearchGetStatus')).toBeNull();
   expect(await search('天气')).toBe('[搜索失败] 联网搜索未配置');
   expect(toolsOffered()).not.toContain('web_search');
 
@@ -102,7 +102,7 @@ test('each service is asked in its own way', async () => {
   }
   expect(toolsOffered()).toContain('web_search');
   expect(endpoint.calls[0]!.body.messages[0]!.content).toContain('[搜索失败]');
-  expect(await request('web-search:getStatus')).toMatchObject({ status: 'success', error: null });
+  expect(await request('webSearchGetStatus')).toMatchObject({ status: 'success', error: null });
 });
 
 test('what a service answers is told to the model, and a failure to the operator too', async () => {
@@ -143,7 +143,7 @@ test('what a service answers is told to the model, and a failure to the operator
     await searchWith(id);
     expect(await search('x')).toBe(told);
     const failed = told.startsWith('[搜索失败]');
-    expect(await request('web-search:getStatus')).toMatchObject({
+    expect(await request('webSearchGetStatus')).toMatchObject({
       status: failed ? 'failed' : 'success',
       error: failed ? told.replace('[搜索失败] ', '').slice(0, 200) : null,
     });
@@ -178,17 +178,17 @@ test('the setting is checked, saved as a whole and read again', async () => {
     [{ enabled: true, credentialId: -1 }, 'credentialId 必须是非负整数'],
   ];
   for (const [value, message] of refused)
-    await expect(request('web-search:setConfig', value)).rejects.toThrow(message);
+    await expect(request('webSearchSetConfig', value)).rejects.toThrow(message);
 
-  const saved = await request('web-search:setConfig', { enabled: false, credentialId: '3' });
+  const saved = await request('webSearchSetConfig', { enabled: false, credentialId: '3' });
   expect(saved).toEqual({ enabled: false, credentialId: 3, updatedAt: expect.any(String) });
-  expect(await request('web-search:getConfig')).toEqual(saved);
+  expect(await request('webSearchGetConfig')).toEqual(saved);
   const file = dataPath('web-search-config.json');
   expect(readFileSync(file, 'utf8')).toBe(JSON.stringify(saved, null, 2));
 
   for (const damaged of ['{"enabled":true,"credentialId":"3"}', '{"ena']) {
     writeFileSync(file, damaged);
-    expect(await request('web-search:getConfig')).toEqual({ enabled: false, credentialId: 0 });
+    expect(await request('webSearchGetConfig')).toEqual({ enabled: false, credentialId: 0 });
   }
   expect(errors()).toContain('联网搜索设置');
 });

@@ -4,9 +4,9 @@ import {
   type AcmeApplication,
   type AcmeName,
 } from '@bridge/certificate';
+import { DNS_ACCOUNTS } from '@bridge/dns';
 import { membersOf, textField } from '../../core/checks';
 import { validateCredentialId } from '../../credential/checks';
-import { SUPPORTED_PROVIDERS } from './txt-records';
 
 export function checkName(data: unknown): AcmeName {
   const { domain, host } = membersOf(data);
@@ -33,7 +33,7 @@ export function checkApplication(data: unknown): AcmeApplication {
   if (mode === 'manual') return { mode, name, domain, host };
 
   const credentialId = validateCredentialId(given.credentialId);
-  const provider = SUPPORTED_PROVIDERS.find((known) => known === given.provider);
+  const provider = Object.values(DNS_ACCOUNTS).find((known) => known === given.provider);
   if (!provider) throw new Error('auto 模式 provider 无效（仅支持 aliyun / tencent / rainyun）');
   // It becomes a part of a path, so anything but a number counts as missing.
   const domainId = Number(given.domainId) || undefined;

@@ -31,14 +31,14 @@ let peers: IssuancePeers;
 
 /** Each test takes a host of its own: the CA remembers the names that it has validated. */
 async function start(host: string, how: object) {
-  const { taskId } = await request('certificate:acmeApply', { name: '证书', domain, host, ...how });
+  const { taskId } = await request('certificateAcmeApply', { name: '证书', domain, host, ...how });
   const task = taskManager.getTask(taskId)!;
   const running = executeTask.mock.results.at(-1)!.value as Promise<void>;
   return { taskId, ended: running.then(() => ({ ...task, log: task.logs.map(({ message }) => message) })) };
 }
 const issue = async (host: string, how: object) => (await start(host, how)).ended;
 const preview = async (host: string) =>
-  (await request('certificate:acmeOrder', { domain, host })).challenges[0]!;
+  (await request('certificateAcmeOrder', { domain, host })).challenges[0]!;
 
 async function expectStored(name: string) {
   const { pem, key, domains } = detail(simpleList()[0]?.id);

@@ -1,6 +1,5 @@
-import { RAINYUN_LINES, type DnsDomainOption, type DnsRecordOptions } from '@bridge/dns';
-import type { DnsCredentialType } from '@/features/dns/domains';
-import { aliyunRequests, dnspodRequests, rainyunRequests, type DnsRequests } from './api';
+import { RAINYUN_LINES, type DnsAccountType, type DnsDomainOption, type DnsRecordOptions } from '@bridge/dns';
+import { aliyunRequests, dnspodRequests, rainyunRequests, type DnsRequests } from './requests';
 
 export interface PriorityField {
   label: string;
@@ -10,10 +9,15 @@ export interface PriorityField {
   tip?: string;
 }
 
-/** All that differs between the three pages. */
+/** All that the pages know of a provider. */
 export interface DnsProvider {
+  credentialType: DnsAccountType;
+  name: string;
+  /** What its accounts call the service. */
+  service: string;
+  /** The name of the route to its records. */
+  route: string;
   requests: DnsRequests;
-  credentialType: DnsCredentialType;
   credentialPlaceholder: string;
   /** By which of its two keys the provider addresses a domain. */
   zoneKey: keyof DnsDomainOption;
@@ -38,21 +42,14 @@ const BY_NAME = {
   disabledLabel: '禁用',
 } as const;
 
-/** By the name of their route. */
-export const DNS_PROVIDERS: Record<string, DnsProvider> = {
-  'cloud-dnspod': {
-    ...BY_NAME,
-    requests: dnspodRequests,
-    credentialType: 'tencent-key',
-    credentialPlaceholder: '请选择腾讯云服务商凭证',
-    columns: ['remark', 'updatedOn'],
-    assistantHeader: '【DNSpod 解析管理】',
-    form: { line: '默认', ttl: 600, checksHost: true, remark: true },
-  },
-  'cloud-aliyun-dns': {
+export const DNS_PROVIDERS: DnsProvider[] = [
+  {
+    credentialType: 'aliyun-key',
+    name: '阿里云',
+    service: '阿里云 DNS',
+    route: 'cloud-aliyun-dns',
     ...BY_NAME,
     requests: aliyunRequests,
-    credentialType: 'aliyun-key',
     credentialPlaceholder: '请选择阿里云凭证',
     columns: ['updatedOn'],
     assistantHeader: '【阿里云 DNS 解析管理】',
@@ -63,9 +60,24 @@ export const DNS_PROVIDERS: Record<string, DnsProvider> = {
       priority: { label: 'MX 优先级', max: 50, onlyFor: 'MX' },
     },
   },
-  'cloud-rainyun-dns': {
-    requests: rainyunRequests,
+  {
+    credentialType: 'tencent-key',
+    name: '腾讯云',
+    service: '腾讯云 DNSPod',
+    route: 'cloud-dnspod',
+    ...BY_NAME,
+    requests: dnspodRequests,
+    credentialPlaceholder: '请选择腾讯云服务商凭证',
+    columns: ['remark', 'updatedOn'],
+    assistantHeader: '【DNSpod 解析管理】',
+    form: { line: '默认', ttl: 600, checksHost: true, remark: true },
+  },
+  {
     credentialType: 'rainyun-key',
+    name: '雨云',
+    service: '雨云',
+    route: 'cloud-rainyun-dns',
+    requests: rainyunRequests,
     credentialPlaceholder: '请选择雨云凭证',
     zoneKey: 'domainId',
     listing: 'numbered',
@@ -81,4 +93,4 @@ export const DNS_PROVIDERS: Record<string, DnsProvider> = {
       priority: { label: '优先等级 (1-100)', max: 100, tip: '默认 10，通常无需修改' },
     },
   },
-};
+];

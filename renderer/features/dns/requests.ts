@@ -1,5 +1,6 @@
 import type {
   AliyunDnsRecord,
+  DnsDomainOption,
   DnspodRecord,
   DnsRecordOptions,
   DnsRecordPage,
@@ -42,6 +43,7 @@ export interface DnsForm {
 }
 
 export interface DnsRequests {
+  domains: (credentialId: number | string) => Promise<DnsDomainOption[]>;
   options: () => Promise<DnsRecordOptions>;
   list: (owner: DnsOwner, page: number, keyword: string) => Promise<DnsRecordPage<DnsRow>>;
   create: (owner: DnsOwner, form: DnsForm) => Promise<unknown>;
@@ -85,6 +87,7 @@ const namedFields = (owner: DnsOwner, { host, type, line, value, ttl }: DnsForm)
 });
 
 export const dnspodRequests: DnsRequests = {
+  domains: (credentialId) => api.dnspodDomainSimpleList({ credentialId }),
   options: () => api.dnspodRecordOptions(),
   list: async (...query) =>
     withRows(await api.dnspodRecordList(namedQuery(...query)), (record) => ({
@@ -109,6 +112,7 @@ const aliyunFields = (owner: DnsOwner, form: DnsForm) => ({
 });
 
 export const aliyunRequests: DnsRequests = {
+  domains: (credentialId) => api.aliyunDnsDomainSimpleList({ credentialId }),
   options: () => api.aliyunDnsRecordOptions(),
   list: async (...query) => withRows(await api.aliyunDnsRecordList(namedQuery(...query)), namedRow),
   create: (owner, form) => api.aliyunDnsCreateRecord(aliyunFields(owner, form)),
@@ -142,6 +146,7 @@ const rainyunFields = (owner: DnsOwner, { host, type, line, value, ttl, priority
 });
 
 export const rainyunRequests: DnsRequests = {
+  domains: (credentialId) => api.rainyunDnsDomainSimpleList({ credentialId }),
   options: () => api.rainyunDnsRecordOptions(),
   list: async (owner, page) => withRows(await api.rainyunDnsRecordList({ ...byId(owner), page }), rainyunRow),
   create: (owner, form) => api.rainyunDnsCreateRecord(rainyunFields(owner, form)),
