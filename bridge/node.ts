@@ -1,7 +1,8 @@
 import { request } from './declare';
 
-/** 1: general agent node, 2: monitor node, 3: edge-suite node, 4: virtualization node. */
-export type NodeType = '1' | '2' | '3' | '4';
+export const NODE_TYPE = { general: 1, monitor: 2, edge: 3, virtual: 4 } as const;
+/** As a record holds it. */
+export type NodeType = `${(typeof NODE_TYPE)[keyof typeof NODE_TYPE]}`;
 
 export interface NodeRecord {
   id: number;

@@ -14,7 +14,7 @@ import { keepFailedRequestsOutOfTerminal } from './core/terminal';
 import { maybeBootstrapPanelLogin } from './panel/browser-login';
 import { relaylineManager } from './relayline/manager';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
-import { startSync } from './sync/engine';
+import { startSync } from './sync/modes';
 import { bringToFront } from './window/focus';
 import { createWindow, getMainWindow } from './main-window';
 import { registerWindowIpc } from './window/requests';

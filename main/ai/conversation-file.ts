@@ -1,6 +1,6 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import type { WebContents } from 'electron';
-import { showOpenDialog, showSaveDialog } from '../window/open-dialog';
+import { showOpenDialog, showSaveDialog } from '../window/file-dialogs';
 
 /** Characters, for both ways: what was exported can be imported. */
 const MAX_MESSAGES_SIZE = 10 * 1024 * 1024;

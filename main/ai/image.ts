@@ -1,7 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import type { WebContents } from 'electron';
-import { showOpenDialog } from '../window/open-dialog';
+import { showOpenDialog } from '../window/file-dialogs';
 
 const MAX_IMAGE_SIZE = 4 * 1024 * 1024;
 

@@ -5,7 +5,7 @@ import { background } from '@bridge/background';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { handle, handleFrom } from '../core/ipc';
 import { logger } from '../core/logger';
-import { showOpenDialog } from '../window/open-dialog';
+import { showOpenDialog } from '../window/file-dialogs';
 
 const EXTENSIONS = ['jpg', 'jpeg', 'png', 'webp'];
 const MAX_INPUT_BYTES = 20 * 1024 * 1024;

@@ -4,7 +4,7 @@ import { handle, handleFrom, logged } from '../core/ipc';
 import { translated } from '../core/reason';
 import { validateCredentialId } from '../credential/checks';
 import { startTask } from '../task/manager';
-import { showOpenDialog } from '../window/open-dialog';
+import { showOpenDialog } from '../window/file-dialogs';
 import {
   validateEnv,
   validateKeyword,

@@ -6,7 +6,7 @@ import { handle, handleFrom, logged } from '../core/ipc';
 import { sharedDataChanged } from '../core/sync-changes';
 import { notOnReplica } from '../core/sync-mode';
 import { toTransportResult } from '../transport/forward';
-import { showOpenDialog } from '../window/open-dialog';
+import { showOpenDialog } from '../window/file-dialogs';
 import { batchDeployConfig } from './batch-deployment';
 import { l2Request } from './channel';
 import { uploadContent } from './content-upload';

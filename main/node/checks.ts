@@ -1,7 +1,7 @@
-import type { NodeType } from '@bridge/node';
+import { NODE_TYPE, type NodeType } from '@bridge/node';
 import { isPort, positiveInt, textField } from '../core/checks';
 
-export const NODE_TYPES: readonly NodeType[] = ['1', '2', '3', '4'];
+export const NODE_TYPES = Object.values(NODE_TYPE).map((type): NodeType => `${type}`);
 
 export const checkId = (value: unknown) => positiveInt(value, '节点ID必须为正整数', '缺少参数 id');
 

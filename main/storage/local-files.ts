@@ -3,7 +3,7 @@ import { Readable } from 'node:stream';
 import type { selectFiles, selectFolder, statFile } from '@bridge/storage';
 import { handle, handleFrom, logged } from '../core/ipc';
 import { readExactly } from '../core/read-file';
-import { showOpenDialog } from '../window/open-dialog';
+import { showOpenDialog } from '../window/file-dialogs';
 import { validateLocalPath } from './checks';
 
 /** With smaller reads an HTTP upload reaches a third of its speed. */

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { create } from '../credential/store';
 import { database } from '../core/database';
-import { disableSync, enablePrimary, resetKeypair } from './engine';
+import { disableSync, enablePrimary, resetKeypair } from './modes';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';
 import { getStatus } from './status';

@@ -5,7 +5,7 @@ import { startS3 } from '../../test/peers/s3';
 import { database } from '../core/database';
 import { getL2Config } from '../l2/settings';
 import type { SyncBundleContent } from './bundle';
-import { disableSync, enablePrimary, importReplicaBundle } from './engine';
+import { disableSync, enablePrimary, importReplicaBundle } from './modes';
 import { buildEnvelope } from './envelope';
 import { confirmCaChange, fetchNow } from './fetch';
 import { getIdentity } from '../certificate/replica-identity';

@@ -5,7 +5,7 @@ import { membersOf } from '../core/checks';
 import { handle } from '../core/ipc';
 import { logger } from '../core/logger';
 import { parseBundle, type SyncBundleContent } from './bundle';
-import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './engine';
+import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './modes';
 import { confirmCaChange, fetchNow } from './fetch';
 import { getMode, isPrimaryMode, isReplicaMode } from '../core/sync-mode';
 import { getStatus } from './status';

@@ -1,6 +1,15 @@
-import { useRoute, useRouter } from 'vue-router';
+import { useRoute, useRouter, type RouteLocation, type Router } from 'vue-router';
 
 let clearing = false;
+let destination: RouteLocation | undefined;
+
+/** Notes where the window is on its way to. */
+export function followNavigation(router: Router): void {
+  router.beforeEach((to) => void (destination = to));
+  router.afterEach((to) => {
+    if (destination === to) destination = undefined;
+  });
+}
 
 /** Whether the navigation under way only takes away a query that its page has used: the page stays. */
 export const isClearingQuery = () => clearing;
@@ -14,7 +23,8 @@ export function useRouteQuery<Key extends string>(...keys: Key[]): Record<Key, s
 /** The same, and the query leaves the address: for editors, which must not start over on a return to their tab. */
 export function useRouteQueryOnce<Key extends string>(...keys: Key[]): Record<Key, string> {
   const values = useRouteQuery(...keys);
-  if (Object.keys(useRoute().query).length) {
+  // The operator may have pressed another page already, which this must not call off.
+  if (!destination && Object.keys(useRoute().query).length) {
     clearing = true;
     void useRouter()
       .replace({ query: {} })

@@ -18,7 +18,7 @@ async function timed(work: () => Promise<unknown>) {
 export async function run() {
   const { database } = await import('../../main/core/database');
   const { create } = await import('../../main/credential/store');
-  const engine = await import('../../main/sync/engine');
+  const engine = await import('../../main/sync/modes');
   const { parseBundle } = await import('../../main/sync/bundle');
   const { uploadNow } = await import('../../main/sync/upload');
   const { fetchNow } = await import('../../main/sync/fetch');

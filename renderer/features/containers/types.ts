@@ -105,3 +105,9 @@ export interface ContainerStats {
   memLimit: number;
   memPercent: number;
 }
+
+/** A container by its name, and the node that it is on. */
+export interface NodeContainer {
+  nodeId: string;
+  container: string;
+}

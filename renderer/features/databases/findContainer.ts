@@ -1,7 +1,6 @@
 import { inspectContainer } from '@/features/containers/api';
-import type { ContainerInspectRecord } from '@/features/containers/types';
+import type { ContainerInspectRecord, NodeContainer } from '@/features/containers/types';
 import { replyBehind } from '@/lib/agent';
-import type { NodeContainer } from './types';
 
 /** The container's inspect record, or null when the agent refuses it. Fails when no reply comes. */
 export async function findContainer({

@@ -1,10 +1,7 @@
+import type { NodeContainer } from '@/features/containers/types';
+
 /** The engine's name in the agent's paths. */
 export type EngineSegment = 'mysql' | 'pg';
-
-export interface NodeContainer {
-  nodeId: string;
-  container: string;
-}
 
 /** One MySQL or PostgreSQL container of one node. */
 export interface Instance extends NodeContainer {

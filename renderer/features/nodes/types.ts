@@ -1,3 +1,4 @@
+import { NODE_TYPE } from '@bridge/node';
 import type { ComponentType } from '@bridge/version';
 import type { TagInfo } from '@/lib/tags';
 
@@ -10,13 +11,31 @@ export interface NodeTypeInfo extends TagInfo {
 }
 
 const NODE_TYPES: Record<string, NodeTypeInfo | undefined> = {
-  1: { label: '通用被控', tag: 'success', program: 'node', port: 3008, directory: '/opt/kvr' },
-  2: { label: '监控节点', tag: 'info', program: 'monitor', port: 8333, directory: '/opt/kvr' },
-  3: { label: 'qel套件', tag: 'warning', program: 'qel', port: 3008, directory: '/opt/kvr' },
-  4: { label: '虚拟化节点', tag: 'primary', program: 'vmnode', port: 3009, directory: '/opt/kvr-vm' },
+  [NODE_TYPE.general]: {
+    label: '通用被控',
+    tag: 'success',
+    program: 'node',
+    port: 3008,
+    directory: '/opt/kvr',
+  },
+  [NODE_TYPE.monitor]: {
+    label: '监控节点',
+    tag: 'info',
+    program: 'monitor',
+    port: 8333,
+    directory: '/opt/kvr',
+  },
+  [NODE_TYPE.edge]: { label: 'qel套件', tag: 'warning', program: 'qel', port: 3008, directory: '/opt/kvr' },
+  [NODE_TYPE.virtual]: {
+    label: '虚拟化节点',
+    tag: 'primary',
+    program: 'vmnode',
+    port: 3009,
+    directory: '/opt/kvr-vm',
+  },
 };
 
-const UNKNOWN: NodeTypeInfo = { ...NODE_TYPES[1]!, label: '未知类型', tag: 'info' };
+const UNKNOWN: NodeTypeInfo = { ...NODE_TYPES[NODE_TYPE.general]!, label: '未知类型', tag: 'info' };
 
 /** A type that this version does not know is served like the general one. */
 export const nodeType = (type: string | number): NodeTypeInfo => NODE_TYPES[type] ?? UNKNOWN;

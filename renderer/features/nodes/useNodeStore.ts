@@ -1,12 +1,12 @@
 import { defineStore } from 'pinia';
 import { reactive, ref, shallowRef } from 'vue';
-import type { NodeBrief } from '@bridge/node';
+import { type NodeBrief } from '@bridge/node';
 import { isKnownNodeType, nodeType } from './types';
 
 /** A node as pickers offer it. */
 export interface NodeOption {
   id: string;
-  /** 1 general agent, 2 monitor, 3 edge suite, 4 virtualization. */
+  /** One of `NODE_TYPE`, or one that a later version added. */
   type: number;
   remark: string;
   name: string;

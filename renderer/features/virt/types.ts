@@ -1,5 +1,3 @@
-export const VIRT_NODE_TYPE = 4;
-
 /** One instance on one node. */
 export interface InstanceRef {
   nodeId: string;

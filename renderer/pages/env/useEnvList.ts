@@ -2,7 +2,7 @@ import { computed, ref, watch } from 'vue';
 import { useRemote } from '@/composables/useRemote';
 import { listContainers } from '@/features/containers/api';
 import { onTaskMonitorClose } from '@/features/tasks/useTaskMonitor';
-import { cleanIpcError, toast } from '@/lib/feedback';
+import { toast } from '@/lib/feedback';
 import { isAgentTooOld } from './api';
 import { detectMode } from './modes';
 import type { EnvContainer, Environment, EnvKind } from './types';
@@ -53,11 +53,6 @@ export function useEnvList(kind: EnvKind) {
     return list.load();
   }
 
-  function reportNodeError(failure: unknown): void {
-    toast.error(`节点错误: ${cleanIpcError(failure, '获取节点列表失败')}`);
-    list.clear();
-  }
-
   const initialising = useInitialise(list.load, (env) => {
     if (env.nodeId === nodeId.value) legacyAgent.value = true;
   });
@@ -74,7 +69,6 @@ export function useEnvList(kind: EnvKind) {
     legacyAgent,
     envOf,
     selectNode,
-    reportNodeError,
     initContainer,
     initialisingName,
   };

@@ -1,4 +1,4 @@
-import type { NodeContainer } from '@/features/databases/types';
+import type { NodeContainer } from '@/features/containers/types';
 import { generatePassword } from '@/lib/password';
 import type { Engine } from './engines';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope } from 'vue';
 import { stubApi } from '@test/stub-api';
-import { useRestart } from '@/features/databases/useLifecycle';
+import { useRestart } from '@/features/containers/lifecycle';
 import { toast } from '@/lib/feedback';
 import { MYSQL, POSTGRES, type Engine } from './engines';
 import { chooseInstance, POLL_INTERVAL, POLL_MAX_TIMES } from './instanceCheck';

@@ -1,14 +1,12 @@
 import { ref, shallowReactive } from 'vue';
 import { usePagedList } from '@/composables/usePagedList';
 import { useRemote } from '@/composables/useRemote';
-import { cleanIpcError, toast } from '@/lib/feedback';
+import { toast } from '@/lib/feedback';
 
 export interface ResourceListOptions<Row> {
   searchFields: (row: Row) => unknown[];
   /** Before the reason in the toast of a failed load. */
   loadErrorPrefix?: string;
-  /** The same for a failure of the node picker. */
-  pickerErrorPrefix?: string;
 }
 
 export type ResourceList<Row> = ReturnType<typeof useResourceList<Row>>;
@@ -16,7 +14,7 @@ export type ResourceList<Row> = ReturnType<typeof useResourceList<Row>>;
 /** The images, networks or volumes of the picked node; `ResourceListFrame` shows them. */
 export function useResourceList<Row>(
   read: (nodeId: string) => Promise<Row[]>,
-  { searchFields, loadErrorPrefix = '', pickerErrorPrefix = '节点错误: ' }: ResourceListOptions<Row>,
+  { searchFields, loadErrorPrefix = '' }: ResourceListOptions<Row>,
 ) {
   const nodeId = ref('');
   const source = useRemote(() => nodeId.value, read, {
@@ -37,11 +35,6 @@ export function useResourceList<Row>(
     void source.load();
   }
 
-  function reportPickerError(failure: unknown) {
-    toast.error(pickerErrorPrefix + cleanIpcError(failure, '获取节点列表失败'));
-    source.clear();
-  }
-
   /** The state of a dialog, which stays with the node and the row that it was opened for. */
   function newDialog() {
     const dialog = shallowReactive({
@@ -53,5 +46,5 @@ export function useResourceList<Row>(
     return dialog;
   }
 
-  return { nodeId, keyword, source, rows, load: source.load, selectNode, reportPickerError, newDialog };
+  return { nodeId, keyword, source, rows, load: source.load, selectNode, newDialog };
 }

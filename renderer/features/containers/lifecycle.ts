@@ -1,7 +1,8 @@
+import { shallowReactive } from 'vue';
 import { useAction } from '@/composables/useAction';
-import { startContainer, stopContainer } from '@/features/containers/api';
-import type { Question } from '@/lib/feedback';
-import type { NodeContainer } from './types';
+import { toast, type Question } from '@/lib/feedback';
+import { startContainer, stopContainer } from './api';
+import { isRunning, type ContainerRecord, type NodeContainer } from './types';
 
 const timeout = 30_000;
 const key = ({ nodeId, container }: NodeContainer) => `${nodeId}/${container}`;
@@ -40,4 +41,36 @@ export function useRestart(serverName: string, changed: Changed, question?: Ques
     },
     { failed, success: `${serverName} 已重启`, confirm: question && (() => question), key },
   );
+}
+
+/**
+ * The same for a page that lists a node's containers: one of them at a time. The lock lasts through `reload`,
+ * so that no button acts on a state that is out of date.
+ */
+export function useContainerToggle(nodeIdOf: () => string, reload: () => unknown) {
+  const namesByNode = shallowReactive(new Map<string, string>());
+
+  async function toggleContainer(container: Pick<ContainerRecord, 'name' | 'state'>): Promise<void> {
+    const nodeId = nodeIdOf();
+    if (!nodeId || namesByNode.has(nodeId)) return;
+    const [send, word] = isRunning(container) ? [stopContainer, '停止'] : [startContainer, '启动'];
+    namesByNode.set(nodeId, container.name);
+    try {
+      await send(nodeId, container.name);
+      toast.success(`容器${word}成功`);
+      if (nodeId === nodeIdOf()) await reload();
+    } catch (failure) {
+      toast.failure(failure, `容器${word}失败`);
+    } finally {
+      namesByNode.delete(nodeId);
+    }
+  }
+
+  const isToggling = (name: string) => namesByNode.get(nodeIdOf()) === name;
+  return {
+    toggleContainer,
+    isToggling,
+    /** Another container of the node is being started or stopped. */
+    isLocked: (name: string) => namesByNode.has(nodeIdOf()) && !isToggling(name),
+  };
 }
