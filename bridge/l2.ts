@@ -31,7 +31,9 @@ export const l2 = {
   l2GetCert: request<() => ServerCertBundle>('l2:getCert'),
   /** Replaces an edge site's content by a zip file; returns the task's id. */
   l2UploadContent: request<(content: { siteId: number; filePath: string }) => string>('l2:uploadContent'),
-  /** Tells nodes where to report; returns the task's id. */
+  /** Has a node report to the L2 master with a new key. */
+  l2LinkNode: request<(nodeId: number) => void>('l2:linkNode'),
+  /** The same for many nodes, as a task; returns its id. */
   l2BatchDeployConfig: request<(nodes: { nodeIds: (number | string)[] }) => string>('l2:batchDeployConfig'),
   l2SelectZip: request<() => { canceled: boolean; filePaths: string[] }>('l2:selectZip'),
 };

@@ -32,7 +32,7 @@ afterAll(async () => {
   await app.close();
 });
 
-const toast = (text: string) => page.locator('.el-message', { hasText: text }).waitFor();
+const toast = (text: string) => page.locator('.el-message', { hasText: text }).last().waitFor();
 const main = () => page.locator('main').innerText();
 async function pick(name: string) {
   await page.locator('main .el-select__wrapper').first().click();

@@ -8,7 +8,7 @@ let page: Page;
 
 const tab = (name: string) => page.getByRole('tab', { name });
 const tabs = () => page.getByRole('tab').allTextContents();
-const toast = (text: string) => page.locator('.el-message', { hasText: text }).waitFor();
+const toast = (text: string) => page.locator('.el-message', { hasText: text }).last().waitFor();
 /** The address of the page, once it is the expected one. */
 const arrives = (path: string) => page.waitForURL((url) => url.hash === `#${path}`);
 

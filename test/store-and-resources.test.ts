@@ -27,7 +27,7 @@ afterAll(async () => {
   await app.close();
 });
 
-const toast = (text: string) => page.locator('.el-message', { hasText: text });
+const toast = (text: string) => page.locator('.el-message', { hasText: text }).last();
 const press = (scope: Locator, name: string) => scope.getByRole('button', { name, exact: true }).click();
 const row = (text: string) => page.locator('.el-table__row', { hasText: text });
 const cells = async (text: string) => {

@@ -1,22 +1,12 @@
 import type { L2Config } from '@bridge/l2';
-import type { HttpForwardOptions } from '@bridge/transport';
 import { membersOf } from '../core/checks';
 import { messageOf } from '../core/ipc';
 import { startTask, taskManager, type AddLog, type OnProgress } from '../task/manager';
-import { forwardRequest, type HttpForwardResult } from '../transport/request';
-import { l2Request, parseJsonBody } from './channel';
+import { linkNode } from './link';
 import { getL2Config } from './settings';
 
 const TASK_TYPE = 'l2-batch-deploy';
 const MOST_NODES = 500;
-
-interface Reply {
-  success?: boolean;
-  message?: string;
-  data?: unknown;
-  /** The new agent key. */
-  key?: string;
-}
 
 /** The valid ids, each once, in their order. */
 export function normalizeNodeIds(value: unknown): number[] {
@@ -26,37 +16,6 @@ export function normalizeNodeIds(value: unknown): number[] {
   const ids = new Set(value.map(Number).filter((id) => Number.isSafeInteger(id) && id > 0));
   if (!ids.size) throw new Error('参数 nodeIds 中没有有效的节点 ID');
   return [...ids];
-}
-
-/** The reply's value when the peer did what was asked; else fails with its message. */
-function succeeded(result: HttpForwardResult, failed: string): Reply {
-  const reply = parseJsonBody(result) as Reply;
-  if (result.status === 200 && reply.success === true) return reply;
-  throw new Error(reply.message || `${failed} HTTP ${result.status}`);
-}
-
-async function readLink(nodeId: number): Promise<Reply> {
-  let result: HttpForwardResult;
-  try {
-    result = await forwardRequest(nodeId, { path: '/l2/config' });
-  } catch (error) {
-    throw new Error(`探活失败: ${messageOf(error)}`, { cause: error });
-  }
-  const reply = parseJsonBody(result) as Reply;
-  if (result.status !== 200 || reply.success !== true) throw new Error(`节点应答异常 HTTP ${result.status}`);
-  return reply;
-}
-
-/** Has a node report to the L2 master with a new key; returns whether it did already. */
-async function deployTo(nodeId: number, { host, agentPort }: L2Config): Promise<'更新' | '新增'> {
-  const { data } = await readLink(nodeId);
-  const node_id = String(nodeId);
-  const keyRequest: HttpForwardOptions = { method: 'POST', path: '/key/generate', body: { node_id } };
-  const { key } = succeeded(await l2Request(keyRequest), '生成密钥失败');
-  if (!key) throw new Error('生成密钥失败，L2 没有返回密钥');
-  const body = { host, port: agentPort, node_id, agent_key: key };
-  succeeded(await forwardRequest(nodeId, { method: 'PUT', path: '/l2/config', body }), '下发失败');
-  return data ? '更新' : '新增';
 }
 
 async function deploy(
@@ -76,7 +35,7 @@ async function deploy(
     if (signal.aborted) break;
     const label = `[${done + 1}/${total}] 节点 ${nodeId}`;
     try {
-      const mode = await deployTo(nodeId, config);
+      const mode = await linkNode(nodeId, config);
       addLog(`${label} (${mode}) ✓ 成功`);
     } catch (error) {
       addLog(`${label} ✗ ${messageOf(error)}`);

@@ -10,6 +10,7 @@ import { showOpenDialog } from '../window/file-dialogs';
 import { batchDeployConfig } from './batch-deployment';
 import { l2Request } from './channel';
 import { uploadContent } from './content-upload';
+import { linkOneNode } from './link';
 import { clearL2Config, getL2Config, setL2Config } from './settings';
 
 const configured = (config: L2Config) => ({ configured: true as const, ...config });
@@ -57,5 +58,6 @@ export function registerL2Ipc(): void {
     }),
   );
   handle(l2.l2UploadContent, uploadContent);
+  handle(l2.l2LinkNode, linkOneNode);
   handle(l2.l2BatchDeployConfig, notOnReplica(batchDeployConfig));
 }

@@ -8,6 +8,7 @@ import { taskManager } from '../task/manager';
 import { batchDeployConfig, normalizeNodeIds } from './batch-deployment';
 import { l2Request } from './channel';
 import { uploadContent } from './content-upload';
+import { linkOneNode } from './link';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
@@ -67,6 +68,34 @@ test('nodes learn one after the other where to report; a failed one stops nobody
   master.faults.clear();
   expect(second).toContain('[1/1] 节点 3 ✗ 密钥已满');
 });
+
+test('a single link and a batch never give a node two keys', async () => {
+  const keys = () => master.calls.filter(({ path }) => path === '/key/generate').length;
+  const before = keys();
+  const late = nodes[0]!.faults.hold('/l2/config');
+  const single = linkOneNode(3);
+  const batch = outcome(batchDeployConfig({ nodeIds: [3] }));
+  await late.reached;
+  late.release();
+  await single;
+  expect((await batch).logs).toContain('[1/1] 节点 3 (更新) ✓ 成功');
+  expect(keys()).toBe(before + 1);
+});
+
+test.each([
+  ['node', '/l2/config', { missing: true }, '节点应答异常 HTTP 404'],
+  ['master', '/key/generate', { refuse: '密钥已满' }, '密钥已满'],
+] as const)(
+  'a refusing %s ends a single link before the node is changed',
+  async (who, path, fault, message) => {
+    const peer = who === 'node' ? nodes[0]! : master;
+    peer.faults.set(path, fault);
+    nodes[0]!.calls.length = 0;
+    await expect(linkOneNode(3)).rejects.toThrow(message);
+    expect(nodes[0]!.calls.map(({ method }) => method)).toEqual(['GET']);
+    peer.faults.clear();
+  },
+);
 
 test('a cancelled batch ends after the node it is at', async () => {
   nodes[0]!.faults.set('/l2/config', { delay: 200 });

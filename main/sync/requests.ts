@@ -1,13 +1,14 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { dialog } from 'electron';
+import type { WebContents } from 'electron';
 import { sync } from '@bridge/sync';
 import { membersOf } from '../core/checks';
-import { handle } from '../core/ipc';
+import { handle, handleFrom } from '../core/ipc';
 import { logger } from '../core/logger';
 import { parseBundle, type SyncBundleContent } from './bundle';
 import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './modes';
 import { confirmCaChange, fetchNow } from './fetch';
 import { getMode, isPrimaryMode, isReplicaMode } from '../core/sync-mode';
+import { showOpenDialog, showSaveDialog } from '../window/file-dialogs';
 import { getStatus } from './status';
 import { uploadNow } from './upload';
 
@@ -18,9 +19,9 @@ let pendingBundle: SyncBundleContent | null = null;
 
 const passwordOf = (value: unknown) => String(membersOf(value).password ?? '');
 
-async function exportBundle(password: string) {
+async function exportBundle(page: WebContents, password: string) {
   const bundle = await buildExportBundle(password);
-  const { canceled, filePath } = await dialog.showSaveDialog({
+  const { canceled, filePath } = await showSaveDialog(page, {
     title: '导出协同文件',
     defaultPath: 'kvr-sync.dat',
     filters: [BUNDLE_FILES],
@@ -31,12 +32,12 @@ async function exportBundle(password: string) {
   return { canceled: false, filePath } as const;
 }
 
-async function importBundle(password: string, confirmReplace: boolean) {
+async function importBundle(page: WebContents, password: string, confirmReplace: boolean) {
   const agreed = confirmReplace ? pendingBundle : null;
   pendingBundle = null;
   if (agreed) return importReplicaBundle(agreed, { confirmReplace: true });
 
-  const { canceled, filePaths } = await dialog.showOpenDialog({
+  const { canceled, filePaths } = await showOpenDialog(page, {
     title: '导入协同文件',
     properties: ['openFile'],
     filters: [BUNDLE_FILES, { name: '所有文件', extensions: ['*'] }],
@@ -63,8 +64,8 @@ export function registerSyncIpc(): void {
     throw new Error('当前不在协同模式');
   });
   handle(sync.syncConfirmCaChange, confirmCaChange);
-  handle(sync.syncExportBundle, (protection) => exportBundle(passwordOf(protection)));
-  handle(sync.syncImportBundle, (choice) =>
-    importBundle(passwordOf(choice), membersOf(choice).confirmReplace === true),
+  handleFrom(sync.syncExportBundle, (page, protection) => exportBundle(page, passwordOf(protection)));
+  handleFrom(sync.syncImportBundle, (page, choice) =>
+    importBundle(page, passwordOf(choice), membersOf(choice).confirmReplace === true),
   );
 }

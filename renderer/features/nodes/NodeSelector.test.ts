@@ -2,6 +2,8 @@ import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { createPinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { NODE_TYPE } from '@bridge/node';
+import { toast } from '@/lib/feedback';
 import { stubApi } from '@test/stub-api';
 import NodeSelector from './NodeSelector.vue';
 
@@ -19,7 +21,7 @@ beforeEach(() => {
 
 async function start(props: Partial<InstanceType<typeof NodeSelector>['$props']> = {}) {
   const picker = mount(NodeSelector, {
-    props: { nodeType: 1, ...props },
+    props: { nodeType: NODE_TYPE.general, ...props },
     global: { plugins: [ElementPlus, createPinia()] },
   });
   await flushPromises();
@@ -52,11 +54,12 @@ test('a remembered node that is gone gives way to another, or to none when the p
   expect(reported()).toEqual(['3', '12']);
 });
 
-test('a list that cannot be read is told to the page, and the remembered choice stays', async () => {
+test('a list that cannot be read is told to the operator, and the remembered choice stays', async () => {
+  const error = vi.spyOn(toast, 'error').mockImplementation(() => {});
   localStorage.setItem('selected_node_id_type_1', '12');
   nodeTypes.mockRejectedValue(new Error('坏了'));
-  const { picker, reported } = await start();
-  expect(picker.emitted('error')).toHaveLength(1);
+  const { picker, reported } = await start({ failedPrefix: '节点错误: ' });
+  expect(error.mock.calls).toEqual([['节点错误: 坏了']]);
   expect(picker.text()).toBe('请选择节点');
   expect(reported()).toEqual([]);
   expect(remembered()).toBe('12');

@@ -1,4 +1,4 @@
-import { L2_MASTER } from '@/features/tasks/tasks';
+import { L2_MASTER } from '@/features/l2/place';
 import { agent, isSuccess, l2, type AgentClient } from '@/lib/agent';
 import { EDGE_SETTINGS, NODE_SETTINGS, type GlobalSettings } from './config/settings';
 import type { SiteField } from './types';

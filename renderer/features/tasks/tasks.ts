@@ -1,11 +1,11 @@
 import type { TaskRecord, TaskSummary } from '@bridge/task';
+import { L2_MASTER } from '@/features/l2/place';
 import { agent, isSuccess, l2, replyBehind, type AgentReply } from '@/lib/agent';
 import { path } from '@/lib/path';
 
-/** Where a task lives: "0" is this desktop, "l2" the L2 master, anything else a node's id. */
+/** Where a task lives: `DESKTOP`, `L2_MASTER` or a node's id. */
 export type TaskTargetId = string;
 export const DESKTOP = '0';
-export const L2_MASTER = 'l2';
 
 /** The tasks of one place, wherever it is; error messages are for the operator. */
 export interface TaskClient {

@@ -1,7 +1,8 @@
 import { reactive, ref, shallowRef, watch } from 'vue';
 import type { TaskRecord } from '@bridge/task';
 import { usePoll } from '@/composables/usePoll';
-import { DESKTOP, isFinished, L2_MASTER, tasksOf, type TaskTargetId } from './tasks';
+import { L2_MASTER } from '@/features/l2/place';
+import { DESKTOP, isFinished, tasksOf, type TaskTargetId } from './tasks';
 
 const POLL_INTERVAL = 5000;
 const NODE_TIMEOUT = 10_000;

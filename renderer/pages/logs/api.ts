@@ -1,4 +1,5 @@
 import type { LogEntry } from '@bridge/logger';
+import { L2_MASTER } from '@/features/l2/place';
 import { agent, isSuccess, l2 } from '@/lib/agent';
 
 export const DESKTOP_LOG = 'master';
@@ -8,7 +9,7 @@ export async function readLog(source: string, dayOffset: number): Promise<LogEnt
   const entries =
     source === DESKTOP_LOG
       ? await api.loggerList(dayOffset)
-      : await (source === 'l2' ? l2(isSuccess) : agent(source)).get(`/log/list?d=${dayOffset}`, {
+      : await (source === L2_MASTER ? l2(isSuccess) : agent(source)).get(`/log/list?d=${dayOffset}`, {
           failed: '获取日志失败',
           ignoreErrorBody: true,
           timeout: 15_000,
