@@ -39,9 +39,26 @@ export default ts.config(
     },
   },
   {
+    plugins: { 'import-x': importX },
+    rules: {
+      'import-x/order': [
+        'error',
+        {
+          groups: ['builtin', 'external', 'internal', ['parent', 'sibling', 'index']],
+          pathGroups: [
+            { pattern: '@bridge/**', group: 'internal', position: 'before' },
+            { pattern: '{@,@test}/**', group: 'internal' },
+          ],
+          pathGroupsExcludedImportTypes: ['builtin'],
+          alphabetize: { order: 'asc', caseInsensitive: true },
+          'newlines-between': 'never',
+        },
+      ],
+    },
+  },
+  {
     files: ['{main,bridge,renderer}/**/*.{ts,vue}'],
     ignores: ['**/*.test.ts'],
-    plugins: { 'import-x': importX },
     settings: {
       'import-x/resolver-next': [
         createNodeResolver({ extensions: ['.ts'], tsconfig: { configFile: `${root}tsconfig.json` } }),

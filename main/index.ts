@@ -5,18 +5,18 @@ import { ensureCA, startClientCertWatcher } from './certificate/authority';
 import { prepareKeyPair } from './certificate/key-pair';
 import { database } from './core/database';
 import { makeProfilePrivate } from './core/files';
-import { registerFamilies } from './families';
-import { logger } from './core/logger';
 import { messageOf } from './core/ipc';
+import { logger } from './core/logger';
 import { migrate } from './core/migrate';
-import { trustSystemRoots } from './core/trusted-roots';
 import { keepFailedRequestsOutOfTerminal } from './core/terminal';
+import { trustSystemRoots } from './core/trusted-roots';
+import { registerFamilies } from './families';
+import { createWindow, getMainWindow } from './main-window';
 import { maybeBootstrapPanelLogin } from './panel/browser-login';
 import { relaylineManager } from './relayline/manager';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/modes';
 import { bringToFront } from './window/focus';
-import { createWindow, getMainWindow } from './main-window';
 import { registerWindowIpc } from './window/requests';
 
 /** A service that does not come up is logged; the window opens all the same, so that the operator can see why. */

@@ -2,9 +2,9 @@ import type { BrowserWindow } from 'electron';
 import { askAi } from '@bridge/window';
 import { closeBrowserWindow, openExternalUrl } from './browser/window';
 import { tell } from './core/ipc';
-import { createShellWindow } from './window/shell-window';
 import { closeSpiceConsole } from './spice/console';
 import { closeSshTerminalWindow } from './ssh/terminal-window';
+import { createShellWindow } from './window/shell-window';
 import { registerTextContextMenu } from './window/text-menu';
 
 let mainWindowRef: BrowserWindow | null = null;

@@ -5,8 +5,8 @@ import type { AddressInfo } from 'node:net';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
-import { movesWindow } from './drag-regions';
 import { controlsOf } from './controls';
+import { movesWindow } from './drag-regions';
 
 const html = (title: string, body = '') =>
   `<!doctype html><meta charset="utf-8"><title>${title}</title><body>${body}`;

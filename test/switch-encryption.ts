@@ -1,9 +1,9 @@
 import fs from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { database } from '../main/core/database';
+import { disableEncryption, enableEncryption } from '../main/safe/switch';
 import { checkStatus } from '../main/secrets/master-key';
 import { dec, enc } from '../main/secrets/secrets';
-import { disableEncryption, enableEncryption } from '../main/safe/switch';
 
 /** Says whether encryption is on and the secrets are readable, then switches it, and dies on the way when asked to. */
 const { CHANGE, DIES_AT } = process.env;

@@ -4,12 +4,12 @@ import { isHeadless } from '../commandLine';
 import type { FromPage, ToPage, WatcherReport } from '../messages';
 import { decideCertificates } from './certificates';
 import { dialog } from './dialog';
+import { answerKeyQuestions, isKeyKept } from './inputEvents';
 import { receiveFromPage } from './ipcMain';
 import { createNavigation, type Navigation } from './navigation';
-import { answerKeyQuestions, isKeyKept } from './inputEvents';
-import { readScript, WATCHERS_WORLD } from './pageScripts';
 import { emitConsoleMessages, writeConsole } from './pageConsole';
 import { openLine, type PageLine } from './pageLine';
+import { readScript, WATCHERS_WORLD } from './pageScripts';
 import type { Session } from './session';
 
 type WindowOpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0];

@@ -1,5 +1,5 @@
-import { decode, encode } from '../wire';
 import type { FromPage, ToPage } from '../messages';
+import { decode, encode } from '../wire';
 import { cloned } from './contextBridge';
 
 type Listener = Parameters<Electron.IpcRenderer['on']>[1];

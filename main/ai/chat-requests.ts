@@ -1,8 +1,8 @@
 import type { WebContents } from 'electron';
 import { ai } from '@bridge/ai';
-import { detail } from '../credential/store';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
+import { detail } from '../credential/store';
 import { chat, type ChatOptions } from './chat';
 import { checkChat } from './chat-checks';
 import { buildSystemPrompt, WEB_SEARCH_PROMPT } from './prompts';

@@ -14,9 +14,9 @@ import {
   type ChatReply,
 } from '../../test/peers/chat-endpoint';
 import { listeningPage, requestFrom, send } from '../../test/request';
-import { create } from '../credential/store';
 import { database } from '../core/database';
 import { logger } from '../core/logger';
+import { create } from '../credential/store';
 import { registerAiIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
-import { requestOutside } from '../transport/outside';
 import { parseUrl } from '../core/urls';
+import { requestOutside } from '../transport/outside';
 
 /** Sends JSON, in pieces or whole, to a service that knows the operator by a key; answers when the reply begins. */
 export function postJson(

@@ -1,9 +1,9 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { ResizeFit, Transformer } from '@napi-rs/image';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { readBackground, storeBackground } from './requests';
 import { dataPath } from '../core/files';
 import { logger } from '../core/logger';
+import { readBackground, storeBackground } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 

@@ -2,9 +2,9 @@ import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { app, type DownloadItem, type Session } from 'electron';
 import { browser, type BrowserDownloadRecord } from '@bridge/window';
-import { releaseSavePath, resolveSavePath, sanitizeFilename } from '../core/save-path';
 import { handle, listen, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
+import { releaseSavePath, resolveSavePath, sanitizeFilename } from '../core/save-path';
 
 const MAX_FINISHED = 20;
 

@@ -1,16 +1,16 @@
 import type { ServerCertBundle } from '@bridge/l2';
 import type { NodeCertBundle } from '@bridge/node';
+import { hostOf } from '../core/address';
 import { database } from '../core/database';
 import { inTurn } from '../core/in-turn';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
-import { hostOf } from '../core/address';
-import { dec, enc } from '../secrets/secrets';
-import { getIdentity } from './replica-identity';
 import { isReplicaMode } from '../core/sync-mode';
+import { dec, enc } from '../secrets/secrets';
 import { CLIENT_CERT_RENEW_THRESHOLD_HOURS, getCertExpiry, HOUR } from './expiry';
 import { issueCertificate, type KeyAndCertificate } from './issue';
 import { readLegacyAuthority, removeLegacyFiles } from './legacy';
+import { getIdentity } from './replica-identity';
 
 const CLIENT_CERT_HOURS = 24;
 const CA_YEARS = 20;

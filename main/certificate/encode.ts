@@ -1,3 +1,6 @@
+import { randomBytes, sign, X509Certificate } from 'node:crypto';
+import { isIP } from 'node:net';
+import { promisify } from 'node:util';
 import { AsnConvert, OctetString } from '@peculiar/asn1-schema';
 import {
   AlgorithmIdentifier,
@@ -25,9 +28,6 @@ import {
   Validity,
   Version,
 } from '@peculiar/asn1-x509';
-import { randomBytes, sign, X509Certificate } from 'node:crypto';
-import { isIP } from 'node:net';
-import { promisify } from 'node:util';
 import type { CertificateProfile } from './issue';
 
 const COMMON_NAME = '2.5.4.3';

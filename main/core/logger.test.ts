@@ -1,8 +1,8 @@
 import { appendFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { afterEach, expect, test, vi } from 'vitest';
 import { request } from '../../test/request';
-import { dataPath } from './files';
 import { registerLoggerIpc } from '../log/requests';
+import { dataPath } from './files';
 import { logger } from './logger';
 
 vi.mock('electron', () => import('../../test/electron-stub'));

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startHttps } from '../../test/peers/https';
-import { plainStreamRequest } from '../transport/outside';
 import { createS3Client } from '../storage/s3-client';
 import { createWebdavClient } from '../storage/webdav-client';
 import { exchange } from '../transport/exchange';
+import { plainStreamRequest } from '../transport/outside';
 import { fetchJson } from '../version/requests';
 import { trustSystemRoots } from './trusted-roots';
 

@@ -1,8 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { request } from '../../test/request';
 import { database } from '../core/database';
-import { clearCache } from '../secrets/master-key';
 import { enableEncryption } from '../safe/switch';
+import { clearCache } from '../secrets/master-key';
 import { validateCredentialId } from './checks';
 import { registerCredentialIpc } from './requests';
 import { detail } from './store';

@@ -7,8 +7,8 @@ import type {
   DnsRecordOptions,
   DnsRecordPage,
 } from '@bridge/dns';
-import { createTencentClient } from '../cloud/tencent';
 import { withoutAbsent } from '../cloud/rows';
+import { createTencentClient } from '../cloud/tencent';
 import { settings } from '../core/settings';
 import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, type RecordQuery } from './records';
 

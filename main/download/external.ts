@@ -1,10 +1,10 @@
 import { posix } from 'node:path';
 import type { WebContents } from 'electron';
-import { plainStreamRequest } from '../transport/outside';
 import { parseUrl } from '../core/urls';
+import { startTransfer, wrapProgress } from '../task/transfer';
+import { plainStreamRequest } from '../transport/outside';
 import { checkFilename, checkOptions, filledText } from './checks';
 import { saveReply } from './reply';
-import { startTransfer, wrapProgress } from '../task/transfer';
 
 function checkUrl(value: unknown): URL {
   const url = parseUrl(filledText(value, 'url'));

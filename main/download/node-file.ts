@@ -1,10 +1,10 @@
 import type { Readable } from 'node:stream';
 import type { WebContents } from 'electron';
 import { logger } from '../core/logger';
+import { startTransfer, wrapProgress } from '../task/transfer';
 import { streamRequest } from '../transport/request';
 import { absolutePath, checkFilename, checkOptions, filledText } from './checks';
 import { lastComponent, saveReply } from './reply';
-import { startTransfer, wrapProgress } from '../task/transfer';
 
 /** Enough for the text of an error page, whose body may never end. */
 const REFUSAL_LENGTH = 8192;

@@ -1,10 +1,10 @@
 import type { WebContents } from 'electron';
 import { logger } from '../core/logger';
+import { pipeToFile, startTransfer } from '../task/transfer';
+import { checkDownloadCount, saveTree } from '../task/tree';
 import { forwardRequest, streamRequest } from '../transport/request';
 import { absolutePath, checkOptions, filledText } from './checks';
 import { totalSizeOf } from './reply';
-import { pipeToFile, startTransfer } from '../task/transfer';
-import { checkDownloadCount, saveTree } from '../task/tree';
 
 interface NodeFile {
   /** The folder on the node. */

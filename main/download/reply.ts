@@ -1,8 +1,8 @@
 import { posix } from 'node:path';
 import type { Readable } from 'node:stream';
 import type { HttpHeaders } from '@bridge/transport';
-import type { AddLog, OnProgress } from '../task/manager';
 import { parseFilename } from '../core/save-path';
+import type { AddLog, OnProgress } from '../task/manager';
 import { saveDownload } from '../task/transfer';
 
 export interface Reply {

@@ -1,11 +1,11 @@
 import { app } from 'electron';
 import { download } from '@bridge/download';
 import { handleFrom, listen } from '../core/ipc';
+import { abandonTransfers } from '../task/transfer';
 import { downloadExternal } from './external';
 import { downloadNodeFile } from './node-file';
 import { downloadNodeDir } from './node-folder';
 import { openFile, openFolder, showInFolder } from './open';
-import { abandonTransfers } from '../task/transfer';
 
 export function registerDownloadIpc(): void {
   handleFrom(download.downloadNodeFile, downloadNodeFile);

@@ -2,8 +2,8 @@ import type { HttpForwardOptions } from '@bridge/transport';
 import { getClientCert } from '../certificate/authority';
 import { membersOf } from '../core/checks';
 import { parseJson } from '../core/json';
-import { forward, type HttpForwardResult } from '../transport/forward';
 import type { Peer } from '../transport/exchange';
+import { forward, type HttpForwardResult } from '../transport/forward';
 import { getL2Config } from './settings';
 
 const L2_TIMEOUT_MAX = 30_000;

@@ -1,9 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { membersOf } from '../core/checks';
-import { megabytes } from '../task/transfer';
-import { startTask, type AddLog, type OnProgress } from '../task/manager';
-import type { Peer } from '../transport/exchange';
 import { reasonOf, translated } from '../core/reason';
+import { startTask, type AddLog, type OnProgress } from '../task/manager';
+import { megabytes } from '../task/transfer';
+import type { Peer } from '../transport/exchange';
 import { FileReadError, sendFile, type FileToSend } from '../transport/send-file';
 import { l2Peer } from './channel';
 

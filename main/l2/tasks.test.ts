@@ -73,11 +73,11 @@ test('a single link and a batch never give a node two keys', async () => {
   const keys = () => master.calls.filter(({ path }) => path === '/key/generate').length;
   const before = keys();
   const late = nodes[0]!.faults.hold('/l2/config');
-  const single = linkOneNode(3);
+  const single = linkOneNode(3).catch(String);
   const batch = outcome(batchDeployConfig({ nodeIds: [3] }));
   await late.reached;
   late.release();
-  await single;
+  expect(await single).toBeUndefined();
   expect((await batch).logs).toContain('[1/1] 节点 3 (更新) ✓ 成功');
   expect(keys()).toBe(before + 1);
 });

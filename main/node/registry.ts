@@ -3,8 +3,8 @@ import { membersOf } from '../core/checks';
 import { database } from '../core/database';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
-import { removeByNode } from '../service-credential/store';
 import { sharedDataChanged } from '../core/sync-changes';
+import { removeByNode } from '../service-credential/store';
 import { checkId, checkRemark, validateAddress, validateNodeType } from './checks';
 
 export const TITLE = '节点管理';

@@ -1,9 +1,9 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { request } from '../../test/request';
 import { database } from '../core/database';
-import { upsert } from '../service-credential/store';
 import { onSharedChange } from '../core/sync-changes';
 import { setMode } from '../core/sync-mode';
+import { upsert } from '../service-credential/store';
 import { registerNodeIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));

@@ -1,8 +1,8 @@
 import type { S3 } from '@aws-sdk/client-s3';
 import { textField } from '../core/checks';
+import { translated } from '../core/reason';
 import { openCredential } from '../credential/open';
 import { createS3Client, type S3Config, type StorageOptions } from '../storage/s3-client';
-import { translated } from '../core/reason';
 
 const SUPPORTED_TYPES = ['s3'];
 const IDLE_TIMEOUT = 30_000;

@@ -3,9 +3,9 @@ import type { TaskRecord } from '@bridge/task';
 import { membersOf, textField } from '../core/checks';
 import { handle } from '../core/ipc';
 import { logger } from '../core/logger';
+import { checkStatus } from '../secrets/master-key';
 import { broadcast } from '../sync/status';
 import { startTask, type TaskExecutor } from '../task/manager';
-import { checkStatus } from '../secrets/master-key';
 import { disableEncryption, enableEncryption, refuseWhenOff, refuseWhenOn } from './switch';
 
 const DISABLE_MODES: Record<DisableMode, string> = {

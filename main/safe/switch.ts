@@ -2,8 +2,6 @@ import type { DisableMode } from '@bridge/safe';
 import { regenerateCA } from '../certificate/authority';
 import { database, type Engine } from '../core/database';
 import { inTurn } from '../core/in-turn';
-import type { AddLog, OnProgress } from '../task/manager';
-import { CA_KEYS, decryptAllData, encryptAllData, sealAhead, SYNC_SECRET_KEYS, type Report } from './convert';
 import {
   checkStatus,
   clearCache,
@@ -11,6 +9,8 @@ import {
   newEncryption,
   recoverWithPassword,
 } from '../secrets/master-key';
+import type { AddLog, OnProgress } from '../task/manager';
+import { CA_KEYS, decryptAllData, encryptAllData, sealAhead, SYNC_SECRET_KEYS, type Report } from './convert';
 
 /** The keys and what they seal change in one batch: whatever happens on the way, every secret stays readable. */
 const oneAtATime = inTurn();

@@ -1,5 +1,5 @@
-import { sshTermWindow } from '@bridge/window';
 import { task } from '@bridge/task';
+import { sshTermWindow } from '@bridge/window';
 import { handle } from '../core/ipc';
 import { createSshTask } from './task';
 import { openSshTerminalWindow } from './terminal-window';

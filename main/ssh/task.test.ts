@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startSshd } from '../../test/peers/sshd';
-import { create } from '../credential/store';
 import { database } from '../core/database';
+import { create } from '../credential/store';
 import { taskManager } from '../task/manager';
 import { createSshTask } from './task';
 

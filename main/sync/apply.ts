@@ -1,8 +1,8 @@
 import type { SyncApplied } from '@bridge/sync';
-import { database } from '../core/database';
-import { clearL2Config, setL2Config } from '../l2/settings';
-import { logger } from '../core/logger';
 import { installIdentity } from '../certificate/replica-identity';
+import { database } from '../core/database';
+import { logger } from '../core/logger';
+import { clearL2Config, setL2Config } from '../l2/settings';
 import type { SyncPayload } from './payload';
 import { getReplicaData, setReplicaData, setState } from './store';
 

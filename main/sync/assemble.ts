@@ -1,8 +1,8 @@
 import type { NodeRecord } from '@bridge/node';
 import type { SyncSettings } from '@bridge/sync';
 import { ensureCA } from '../certificate/authority';
-import { openCredential } from '../credential/open';
 import { database } from '../core/database';
+import { openCredential } from '../credential/open';
 import { getL2Config } from '../l2/settings';
 import { ensureSyncCert } from './certificate';
 import { buildPayload, isStorageType, type StorageCredential, type SyncPayload } from './payload';

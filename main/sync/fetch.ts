@@ -1,11 +1,11 @@
 import type { SyncApplied, SyncFetched } from '@bridge/sync';
+import { installIdentity } from '../certificate/replica-identity';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
+import { isReplicaMode } from '../core/sync-mode';
 import { applyPayload } from './apply';
 import { isEnvelopeShape, openEnvelope } from './envelope';
 import { explained } from './explained';
-import { installIdentity } from '../certificate/replica-identity';
-import { isReplicaMode } from '../core/sync-mode';
 import type { SyncPayload } from './payload';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';

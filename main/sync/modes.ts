@@ -1,14 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { SyncBusy, SyncDone, SyncImportReply, SyncSettings, SyncUploaded } from '@bridge/sync';
+import { clearIdentity } from '../certificate/replica-identity';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
-import { applyPayload } from './apply';
-import { assemblePayload } from './assemble';
-import { buildBundle, type SyncBundleContent } from './bundle';
 import { onSharedChange } from '../core/sync-changes';
-import { startReplica } from './fetch';
-import { clearIdentity } from '../certificate/replica-identity';
-import { generateRsaKeyPair } from './key-pair';
 import {
   isPrimaryMode,
   isReplicaMode,
@@ -17,6 +12,11 @@ import {
   MODE_STANDALONE,
   setMode,
 } from '../core/sync-mode';
+import { applyPayload } from './apply';
+import { assemblePayload } from './assemble';
+import { buildBundle, type SyncBundleContent } from './bundle';
+import { startReplica } from './fetch';
+import { generateRsaKeyPair } from './key-pair';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';
 import {

@@ -1,9 +1,9 @@
 import type { CredentialConfig } from '@bridge/credential';
 import type { L2Config } from '@bridge/l2';
 import type { NodeRecord } from '@bridge/node';
+import { isPem } from '../certificate/replica-identity';
 import { isObject, isPort, membersOf } from '../core/checks';
 import { NODE_TYPES } from '../node/checks';
-import { isPem } from '../certificate/replica-identity';
 import { fingerprintPem } from './key-pair';
 
 export interface StorageCredential {

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
-import { create } from '../credential/store';
 import { database } from '../core/database';
-import { disableSync, enablePrimary, resetKeypair } from './modes';
+import { create } from '../credential/store';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';
+import { disableSync, enablePrimary, resetKeypair } from './modes';
 import { getStatus } from './status';
 import { getKeypair, getState, noteState, purgeReplicaData } from './store';
 import { deleteRemote, getRemote, putRemote } from './target';

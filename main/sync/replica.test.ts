@@ -1,15 +1,15 @@
 import { generateKeyPairSync } from 'node:crypto';
-import type { NodeRecord } from '@bridge/node';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { NodeRecord } from '@bridge/node';
 import { startS3 } from '../../test/peers/s3';
+import { getIdentity } from '../certificate/replica-identity';
 import { database } from '../core/database';
 import { getL2Config } from '../l2/settings';
 import type { SyncBundleContent } from './bundle';
-import { disableSync, enablePrimary, importReplicaBundle } from './modes';
 import { buildEnvelope } from './envelope';
 import { confirmCaChange, fetchNow } from './fetch';
-import { getIdentity } from '../certificate/replica-identity';
 import { computeKeyId } from './key-pair';
+import { disableSync, enablePrimary, importReplicaBundle } from './modes';
 import { buildPayload, type SyncPayload } from './payload';
 import { getStatus } from './status';
 import { getReplicaData, getState } from './store';

@@ -4,11 +4,11 @@ import { sync } from '@bridge/sync';
 import { membersOf } from '../core/checks';
 import { handle, handleFrom } from '../core/ipc';
 import { logger } from '../core/logger';
-import { parseBundle, type SyncBundleContent } from './bundle';
-import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './modes';
-import { confirmCaChange, fetchNow } from './fetch';
 import { getMode, isPrimaryMode, isReplicaMode } from '../core/sync-mode';
 import { showOpenDialog, showSaveDialog } from '../window/file-dialogs';
+import { parseBundle, type SyncBundleContent } from './bundle';
+import { confirmCaChange, fetchNow } from './fetch';
+import { buildExportBundle, disableSync, enablePrimary, importReplicaBundle, resetKeypair } from './modes';
 import { getStatus } from './status';
 import { uploadNow } from './upload';
 

@@ -1,9 +1,9 @@
 import { BrowserWindow } from 'electron';
 import { sync, type SyncStatus } from '@bridge/sync';
 import { getCertExpiry } from '../certificate/expiry';
+import { identityStatus } from '../certificate/replica-identity';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
-import { identityStatus } from '../certificate/replica-identity';
 import { getMode, isPrimaryMode } from '../core/sync-mode';
 import { running } from './running';
 import { getKeypair, getReplicaData, getSettings, getState, getSyncCert } from './store';

@@ -5,8 +5,8 @@ import type { WebContents } from 'electron';
 import { task } from '@bridge/task';
 import { tell } from '../core/ipc';
 import { translated } from '../core/reason';
-import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
 import { releaseSavePath, resolveSavePath } from '../core/save-path';
+import { startTask, taskManager, type AddLog, type NewTask, type OnProgress } from './manager';
 
 /** Leaves room for the last event in ten a second. */
 const EVENT_INTERVAL_MS = 120;

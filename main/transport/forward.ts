@@ -1,7 +1,7 @@
 import { constants } from 'node:buffer';
 import type { HttpForwardOptions, HttpHeaders, TransportResult } from '@bridge/transport';
-import { exchange, IdleTooLong, readWhole, type Outgoing, type Peer } from './exchange';
 import { reasonOf } from '../core/reason';
+import { exchange, IdleTooLong, readWhole, type Outgoing, type Peer } from './exchange';
 
 export interface HttpForwardResult {
   status: number;

@@ -6,8 +6,8 @@ import {
   type RequestOptions,
 } from 'node:http';
 import { request as httpsRequest } from 'node:https';
-import { failOnUpgrade } from '../core/upgrade';
 import { outsideReason } from '../core/reason';
+import { failOnUpgrade } from '../core/upgrade';
 import type { StreamResult } from './request';
 
 const MAX_REDIRECTS = 5;

@@ -4,8 +4,8 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startFleet } from '../../test/peers/fleet/in-process';
 import { startPeer, type FleetPeer } from '../../test/peers/fleet/peer';
-import { database } from '../core/database';
 import { installIdentity } from '../certificate/replica-identity';
+import { database } from '../core/database';
 import { toTransportResult } from './forward';
 import { forwardRequest, streamRequest } from './request';
 

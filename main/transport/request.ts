@@ -1,9 +1,9 @@
 import type { Readable } from 'node:stream';
 import type { HttpForwardOptions, HttpHeaders } from '@bridge/transport';
+import { reasonOf } from '../core/reason';
 import { nodePeer } from './address';
 import { exchange } from './exchange';
 import { forward, ownHeaders, requestPath, type HttpForwardResult } from './forward';
-import { reasonOf } from '../core/reason';
 
 export type { HttpForwardResult };
 

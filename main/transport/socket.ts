@@ -3,9 +3,9 @@ import { WebSocket } from 'ws';
 import { getClientCert } from '../certificate/authority';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
+import { reasonOf } from '../core/reason';
 import { resolveNodeAddress } from './address';
 import { tlsOf } from './exchange';
-import { reasonOf } from '../core/reason';
 
 const TITLE = 'WS通道';
 

@@ -2,9 +2,9 @@ import { stat } from 'node:fs/promises';
 import type { UploadFileOptions } from '@bridge/transport';
 import { isObject } from '../core/checks';
 import { parseJson } from '../core/json';
+import { reasonOf } from '../core/reason';
 import { megabytes } from '../task/transfer';
 import { nodePeer } from './address';
-import { reasonOf } from '../core/reason';
 import { sendFile } from './send-file';
 
 export interface UploadOptions extends UploadFileOptions {

@@ -2,8 +2,8 @@ import { text } from 'node:stream/consumers';
 import { version, COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bridge/version';
 import { handle, logged, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
-import { requiredSetting } from '../core/settings';
 import { outsideReason } from '../core/reason';
+import { requiredSetting } from '../core/settings';
 import { requestOutside } from '../transport/outside';
 
 const TITLE = '版本更新';

@@ -1,10 +1,10 @@
 import { textField } from '../core/checks';
 import { messageOf } from '../core/ipc';
+import { outsideReason } from '../core/reason';
 import { openCredential } from '../credential/open';
 import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { withoutTrailingSlashes } from '../storage/names';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
-import { outsideReason } from '../core/reason';
 
 const SUPPORTED_TYPES = ['webdav'];
 

@@ -2,9 +2,9 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { BrowserWindow } from 'electron';
 import { PAGE_ERROR_MARK } from '@bridge/logger';
 import { titleBar } from '@bridge/window';
+import { tell } from '../core/ipc';
 import { logger } from '../core/logger';
 import { settingOverrides } from '../core/settings';
-import { tell } from '../core/ipc';
 import { isSameDocument } from './links';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));

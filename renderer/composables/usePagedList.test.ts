@@ -1,5 +1,5 @@
-import { nextTick, ref } from 'vue';
 import { expect, test } from 'vitest';
+import { nextTick, ref } from 'vue';
 import { usePagedList } from './usePagedList';
 
 test('a list that loses its last page shows the page before it', async () => {

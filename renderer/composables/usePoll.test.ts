@@ -1,5 +1,5 @@
-import { effectScope } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { effectScope } from 'vue';
 import { usePoll } from './usePoll';
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,5 +1,5 @@
-import { effectScope, ref } from 'vue';
 import { expect, test, vi } from 'vitest';
+import { effectScope, ref } from 'vue';
 import { useRemote } from './useRemote';
 
 /** Answers come when the test says so, in any order. */

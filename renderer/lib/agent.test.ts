@@ -1,5 +1,5 @@
-import { reactive } from 'vue';
 import { expect, test, vi } from 'vitest';
+import { reactive } from 'vue';
 import { stubApi } from '@test/stub-api';
 import { agent, l2, replyBehind } from './agent';
 import { isLegacyAgentResponse } from './useAgentCompat';

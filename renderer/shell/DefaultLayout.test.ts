@@ -1,6 +1,6 @@
 import { flushPromises, mount } from '@vue/test-utils';
-import { defineComponent, h, ref } from 'vue';
 import { expect, test } from 'vitest';
+import { defineComponent, h, ref } from 'vue';
 import { createMemoryHistory, createRouter } from 'vue-router';
 import { useRouteQueryOnce } from '@/composables/useRouteQuery';
 import DefaultLayout from './DefaultLayout.vue';

@@ -1,9 +1,9 @@
 import { mount } from '@vue/test-utils';
-import { nextTick } from 'vue';
 import { expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
+import { nextTick } from 'vue';
 import type { SyncStatus } from '@bridge/sync';
 import { localDateTime } from '@/lib/times';
+import { stubApi } from '@test/stub-api';
 import SyncModeBanner from './SyncModeBanner.vue';
 
 vi.mock('vue-router', () => ({ useRouter: () => ({}) }));

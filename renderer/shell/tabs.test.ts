@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils';
 import { createPinia } from 'pinia';
-import { createApp } from 'vue';
 import { expect, test } from 'vitest';
+import { createApp } from 'vue';
 import { createMemoryHistory, createRouter } from 'vue-router';
 import { useTabStore } from './tabs';
 

@@ -1,6 +1,6 @@
+import { once } from 'node:events';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { once } from 'node:events';
 import { json } from 'node:stream/consumers';
 
 /** What the endpoint was asked. */

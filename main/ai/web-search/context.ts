@@ -1,6 +1,6 @@
 import type { SettingName } from '@bridge/settings';
-import type { CredentialRecord } from '../../credential/store';
 import { settings } from '../../core/settings';
+import type { CredentialRecord } from '../../credential/store';
 
 /** A service that searches the web, as a credential names it. */
 export interface WebSearchContext {

@@ -4,11 +4,11 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callsTools, says, startChatEndpoint } from '../../../test/peers/chat-endpoint';
 import { startSearchServices } from '../../../test/peers/search-services';
 import { listeningPage, request, requestFrom } from '../../../test/request';
-import { create, update } from '../../credential/store';
 import { database } from '../../core/database';
 import { dataPath } from '../../core/files';
 import { logger } from '../../core/logger';
 import { settings } from '../../core/settings';
+import { create, update } from '../../credential/store';
 import { registerAiIpc, registerWebSearchIpc } from '../requests';
 
 vi.mock('electron', () => import('../../../test/electron-stub'));

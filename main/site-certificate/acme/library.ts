@@ -3,8 +3,8 @@ import 'reflect-metadata';
 import acme, { type Authorization, type Client, type Order } from 'acme-client';
 import { membersOf } from '../../core/checks';
 import { messageOf } from '../../core/ipc';
-import { settings } from '../../core/settings';
 import { outsideReason } from '../../core/reason';
+import { settings } from '../../core/settings';
 
 // The ACME library, set up for the console. It is large: import this file only when it is needed.
 

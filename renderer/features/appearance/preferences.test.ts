@@ -1,6 +1,6 @@
 import { createPinia } from 'pinia';
-import { nextTick } from 'vue';
 import { beforeEach, expect, test } from 'vitest';
+import { nextTick } from 'vue';
 import { stubApi } from '@test/stub-api';
 import { usePreferencesStore } from './preferences';
 

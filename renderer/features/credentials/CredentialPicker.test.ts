@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus, { ElSelect } from 'element-plus';
 import { expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { toast } from '@/lib/feedback';
+import { stubApi } from '@test/stub-api';
 import CredentialPicker from './CredentialPicker.vue';
 
 const stored: Record<string, { id: number; name: string }[]> = {

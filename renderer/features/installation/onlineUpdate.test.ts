@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { agent } from '@/lib/agent';
+import { stubApi } from '@test/stub-api';
 import { startOnlineUpdate } from './onlineUpdate';
 
 const transportHttp = vi.fn();

@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, onTestFinished, test } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { useTaskMonitor } from '@/features/tasks/useTaskMonitor';
+import { stubApi } from '@test/stub-api';
 import SshTaskDialog from './SshTaskDialog.vue';
 
 test("reopened while it fades, it holds nothing of the last host, and that host's task is still shown", async () => {

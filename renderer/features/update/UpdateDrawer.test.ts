@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { appVersion } from '@/lib/version';
+import { stubApi } from '@test/stub-api';
 import UpdateDrawer from './UpdateDrawer.vue';
 
 const versionCheck = vi.fn();

@@ -1,8 +1,8 @@
 import { flushPromises } from '@vue/test-utils';
 import { expect, test } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { effectScope, ref } from 'vue';
 import type { TaskRecord, TaskStatus } from '@bridge/task';
+import { stubApi } from '@test/stub-api';
 import { useTaskQueue } from './useTaskQueue';
 
 const reply = (data: unknown) => ({ status: 200, headers: {}, body: { success: true, data } });

@@ -1,7 +1,7 @@
-import { setL2Config } from '../../../main/l2/settings';
-import { database } from '../../../main/core/database';
 import { installIdentity } from '../../../main/certificate/replica-identity';
+import { database } from '../../../main/core/database';
 import { setMode } from '../../../main/core/sync-mode';
+import { setL2Config } from '../../../main/l2/settings';
 import { smallAuthority } from './certificates';
 import { startPeer, type PeerOptions } from './peer';
 

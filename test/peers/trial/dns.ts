@@ -1,5 +1,5 @@
-import { inDays, NAT_SERVER } from '../rainyun-servers';
 import { startDnsProviders } from '../dns/providers';
+import { inDays, NAT_SERVER } from '../rainyun-servers';
 
 /** The providers with a few records and servers. */
 export async function trialDns() {

@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process';
-import type { Zone } from '../dns/zone';
 import { startNameServer } from '../acme/name-server';
 import { startPebble } from '../acme/pebble';
 import { startResolvers } from '../acme/resolvers';
+import type { Zone } from '../dns/zone';
 
 const hasPebble = () => process.platform !== 'win32' && !spawnSync('pebble', ['-help']).error;
 

@@ -1,8 +1,8 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import type { CredentialSummary } from '@bridge/credential';
+import { stubApi } from '@test/stub-api';
 import CredentialPage from './CredentialPage.vue';
 
 const credential = (id: number, name: string, type: string): CredentialSummary => ({

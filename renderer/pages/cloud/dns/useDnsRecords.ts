@@ -1,8 +1,8 @@
 import { computed, ref, watch } from 'vue';
 import { useRemote } from '@/composables/useRemote';
-import { toast } from '@/lib/feedback';
-import type { DnsOwner } from '@/features/dns/requests';
 import type { DnsProvider } from '@/features/dns/providers';
+import type { DnsOwner } from '@/features/dns/requests';
+import { toast } from '@/lib/feedback';
 
 export const lastPageOf = (total: number, pageSize: number) => Math.max(1, Math.ceil(total / pageSize));
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { effectScope, type EffectScope } from 'vue';
-import { stubApi } from '@test/stub-api';
 import { toast } from '@/lib/feedback';
+import { stubApi } from '@test/stub-api';
 import { useServerList } from './useServerList';
 
 const rainyunServerList = vi.fn();

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope } from 'vue';
-import { stubApi } from '@test/stub-api';
 import { useRestart } from '@/features/containers/lifecycle';
 import { toast } from '@/lib/feedback';
+import { stubApi } from '@test/stub-api';
 import { MYSQL, POSTGRES, type Engine } from './engines';
 import { chooseInstance, POLL_INTERVAL, POLL_MAX_TIMES } from './instanceCheck';
 import { resetSuperuser } from './settings/resetSuperuser';

@@ -1,8 +1,8 @@
 import { computed, onScopeDispose, ref, shallowRef } from 'vue';
 import { usePoll } from '@/composables/usePoll';
 import { useRemote } from '@/composables/useRemote';
-import { discoverInstances, listDatabases, readServerStatus } from '@/features/databases/api';
 import type { NodeContainer } from '@/features/containers/types';
+import { discoverInstances, listDatabases, readServerStatus } from '@/features/databases/api';
 import type { DiscoveredInstance, Instance } from '@/features/databases/types';
 import { replyBehind } from '@/lib/agent';
 import { cleanIpcError, toast } from '@/lib/feedback';

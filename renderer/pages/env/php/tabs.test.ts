@@ -1,8 +1,8 @@
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { afterEach, expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { useTaskMonitor } from '@/features/tasks/useTaskMonitor';
+import { stubApi } from '@test/stub-api';
 import { ENV_KINDS } from '../kinds';
 import { presetExtensions } from './presetExtensions';
 

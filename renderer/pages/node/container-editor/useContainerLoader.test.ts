@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { effectScope, type EffectScope } from 'vue';
-import { stubApi } from '@test/stub-api';
 import { listApps } from '@/features/app-templates/catalogue';
 import type { ContainerInspectRecord } from '@/features/containers/types';
+import { stubApi } from '@test/stub-api';
 import { buildRequest } from './request';
 import { useContainerEditor } from './useContainerEditor';
 import { useContainerLoader } from './useContainerLoader';

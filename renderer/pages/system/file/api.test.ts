@@ -1,5 +1,5 @@
-import { stubApi } from '@test/stub-api';
 import { expect, test } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { deleteEntry, listFolder, pasteEntries, readImage, readText, saveText } from './api';
 
 const folder = { nodeId: '1', path: '/' };

@@ -1,7 +1,7 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope, ref } from 'vue';
-import { stubApi } from '@test/stub-api';
 import { toast } from '@/lib/feedback';
+import { stubApi } from '@test/stub-api';
 import { useInstanceList } from './useInstanceList';
 
 const reply = (body: unknown, status = 200) => ({ status, headers: {}, body });

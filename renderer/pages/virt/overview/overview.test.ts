@@ -1,8 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { effectScope, ref } from 'vue';
-import { stubApi } from '@test/stub-api';
 import type { VirtEnvironment } from '@/features/virt/types';
 import { toast } from '@/lib/feedback';
+import { stubApi } from '@test/stub-api';
 import { incusTag } from './environment';
 import { fmtMB, ruleLabel } from './formats';
 import { useVirtOverview } from './useVirtOverview';

@@ -1,6 +1,6 @@
 import { good, Refusal, type Family } from '../routes';
-import { cacheImage } from './images';
 import { isMachine, isRunning, timeText, type Instance } from './host';
+import { cacheImage } from './images';
 import { taskReply } from './task';
 
 const liveFigures = (instance: Instance) =>

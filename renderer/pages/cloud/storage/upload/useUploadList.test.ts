@@ -1,7 +1,7 @@
 import { flushPromises } from '@vue/test-utils';
 import { afterEach, expect, test, vi } from 'vitest';
-import { stubApi } from '@test/stub-api';
 import { toast } from '@/lib/feedback';
+import { stubApi } from '@test/stub-api';
 import { S3_STORE, SFTP_STORE, WEBDAV_STORE } from '../stores';
 import { useUploadList } from './useUploadList';
 

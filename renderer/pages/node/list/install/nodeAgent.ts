@@ -1,7 +1,7 @@
 import type { NodeRecord } from '@bridge/node';
 import { useServerCertificate } from '@/features/installation/useServerCertificate';
-import { nodeType } from '@/features/nodes/types';
 import { splitAddress } from '@/features/nodes/address';
+import { nodeType } from '@/features/nodes/types';
 
 /** Where a node's agent is reached, and which program serves it. */
 export function nodeAgent({ address, type }: NodeRecord) {

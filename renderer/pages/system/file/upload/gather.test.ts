@@ -1,5 +1,5 @@
-import { stubApi } from '@test/stub-api';
 import { expect, test } from 'vitest';
+import { stubApi } from '@test/stub-api';
 import { gatherDrop } from './gather';
 
 type Entry = { name: string };

@@ -1,8 +1,8 @@
-import { stubApi } from '@test/stub-api';
 import { flushPromises } from '@vue/test-utils';
 import { expect, test, vi } from 'vitest';
 import { effectScope, nextTick, shallowRef } from 'vue';
 import type { UploadFileOptions } from '@bridge/transport';
+import { stubApi } from '@test/stub-api';
 import type { FileTarget } from '../api';
 import { useUploadList } from './useUploadList';
 import { useUploadRun } from './useUploadRun';
