@@ -76,7 +76,7 @@ test('a single link and a batch never give a node two keys', async () => {
   const single = linkOneNode(3).catch(String);
   const batch = outcome(batchDeployConfig({ nodeIds: [3] }));
   await late.reached;
-  late.release();
+  await late.release();
   expect(await single).toBeUndefined();
   expect((await batch).logs).toContain('[1/1] 节点 3 (更新) ✓ 成功');
   expect(keys()).toBe(before + 1);

@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core';
 import type { TaskRecord, TaskSummary } from '@bridge/task';
 import { L2_MASTER } from '@/features/l2/place';
 import { agent, isSuccess, l2, replyBehind, type AgentReply } from '@/lib/agent';
@@ -72,6 +73,21 @@ function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
       return reply.count ?? 0;
     },
   };
+}
+
+const FOLLOW_INTERVAL = 2000;
+const FOLLOW_TIMEOUT = 10_000;
+
+/** Follows a task to its end, whatever becomes of the page and the monitor. One that its server has lost has failed. */
+export async function hasCompleted(target: TaskTargetId, taskId: string): Promise<boolean> {
+  const tasks = tasksOf(target, FOLLOW_TIMEOUT);
+  for (;;) {
+    await promiseTimeout(FOLLOW_INTERVAL);
+    // An unreachable server may reply the next time.
+    const task = await tasks.read(taskId).catch(() => undefined);
+    if (task === null) return false;
+    if (task && isFinished(task.status)) return task.status === 'completed';
+  }
 }
 
 /** A server that restarted has forgotten its tasks. */

@@ -1,15 +1,12 @@
 import { createEventHook, promiseTimeout } from '@vueuse/core';
 import { readServerStatus } from '@/features/databases/api';
 import type { Instance } from '@/features/databases/types';
-import { isFinished, tasksOf } from '@/features/tasks/tasks';
+import { hasCompleted } from '@/features/tasks/tasks';
 import { useTaskMonitor } from '@/features/tasks/useTaskMonitor';
 import { cleanIpcError, toast } from '@/lib/feedback';
 import type { Engine } from '../engines';
 import { POLL_INTERVAL, POLL_MAX_TIMES } from '../instanceCheck';
 import { readStoredPassword, storePassword } from '../passwords';
-
-const TASK_INTERVAL = 2000;
-const TASK_TIMEOUT = 10_000;
 
 const resetEnded = createEventHook<Instance>();
 /** Calls back, while the component lives, when a reset's task has left an instance in a new state. */
@@ -44,17 +41,6 @@ async function store(engine: Engine, instance: Instance, password: string): Prom
   } catch (failure) {
     toast.error(`新密码未能保存到本机，请自行记录：${cleanIpcError(failure, '未知错误')}`);
     return false;
-  }
-}
-
-async function hasCompleted(nodeId: string, taskId: string): Promise<boolean> {
-  const tasks = tasksOf(nodeId, TASK_TIMEOUT);
-  for (;;) {
-    await promiseTimeout(TASK_INTERVAL);
-    // An unreachable node may reply the next time.
-    const task = await tasks.read(taskId).catch(() => undefined);
-    if (task === null) return false;
-    if (task && isFinished(task.status)) return task.status === 'completed';
   }
 }
 
