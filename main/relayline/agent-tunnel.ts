@@ -2,9 +2,10 @@ import type { IncomingMessage } from 'node:http';
 import { request as openRequest } from 'node:https';
 import type { Socket } from 'node:net';
 import { membersOf } from '../core/checks';
+import { limitHandshake } from '../core/handshake';
 import { parseJson } from '../core/json';
 import { nodePeer } from '../transport/address';
-import { exchange, hostAndPort, readWhole, tlsOf, type Peer } from '../transport/exchange';
+import { exchange, hostAndPort, PROBE_AFTER_MS, readWhole, tlsOf, type Peer } from '../transport/exchange';
 import { whyAgentFailed } from './forward';
 
 export const TUNNEL_CONNECT_TIMEOUT = 15_000;
@@ -56,12 +57,14 @@ export function requestTunnel(peer: Peer, signal: AbortSignal): Promise<{ upstre
       timeout: TUNNEL_CONNECT_TIMEOUT,
       signal,
     });
-    request.on('timeout', () => request.destroy(new Error('隧道握手超时')));
+    const giveUp = () => void request.destroy(new Error('隧道握手超时'));
+    request.on('timeout', giveUp);
+    request.on('socket', (socket) => limitHandshake(socket, TUNNEL_CONNECT_TIMEOUT, giveUp));
     request.on('error', reject);
     request.on('response', (reply) => resolve(readText(reply)));
     request.on('upgrade', (_reply, upstream, head) => {
       upstream.allowHalfOpen = true;
-      upstream.setNoDelay(true).unshift(head);
+      upstream.setNoDelay(true).setKeepAlive(true, PROBE_AFTER_MS).unshift(head);
       // An error that comes before the caller listens must not end the program.
       upstream.on('error', () => {});
       resolve({ upstream });

@@ -68,6 +68,25 @@ test('passes a request and its reply on unchanged, but for Host and Connection',
   ]);
 });
 
+test('a page from elsewhere gets a sentence, and the node hears nothing of it', async () => {
+  const { ask } = await proxyTo(() => {});
+  for (let attempt = 0; attempt < 3; attempt++) {
+    const reply = await ask({ headers: { origin: 'https://evil.example' } });
+    expect(await summaryOf(reply)).toMatch(/^403 .*“透明转发”/);
+  }
+  expect(world.node.calls).toEqual([]);
+  expect(world.log).toEqual([expect.stringContaining('来源 https://evil.example')]);
+});
+
+test('a client that asks for a closed connection does not wait for it', async () => {
+  const { localPort } = await proxyTo((_request, response) => response.end('done'));
+  const client = connect(localPort, '127.0.0.1');
+  const began = Date.now();
+  client.write('GET / HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n');
+  expect(await text(client)).toMatch(/connection: close[^]*done/i);
+  expect(Date.now() - began).toBeLessThan(3000);
+});
+
 test("a target cannot reach the agent's own paths", async () => {
   const { ask } = await proxyTo(() => {});
   expect(await summaryOf(await ask({ path: '/../../containers' }))).toBe('400 请求路径无效');

@@ -8,6 +8,7 @@ import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { resolveNodeAddress } from '../transport/address';
 import { exchange, IdleTooLong, type Peer } from '../transport/exchange';
+import { isFromForeignPage } from './foreign-page';
 import { cutOff, LOOPBACK, routeOf, TITLE, whyAgentFailed, type Listener } from './forward';
 import { staysInForward } from './target';
 
@@ -16,11 +17,16 @@ export const MAX_SOCKETS_PER_HOST = 16;
 /** With less than one read of a socket, an upload would pause and resume at every piece. */
 const UPLOAD_BUFFER = 256 * 1024;
 
+const FOREIGN_PAGE =
+  '已拒绝来自其他网站的请求：代理转发只接受本机以 127.0.0.1 或 localhost 发起的访问。需要使用其他域名或供其他网站调用时，请改用“透明转发”。';
+
 interface ProxyEntry extends RelaylineMapping {
   /** The pool of connections to the node; none until the first request. */
   agent?: Agent;
   /** The client certificate with which the pool was built. */
   certFingerprint?: string;
+  /** A page may try thousands of times, and the log needs to hear of it once. */
+  hasRefusedPage?: boolean;
 }
 
 /** An HTTP server that re-sends every request to the node's agent. */
@@ -51,11 +57,18 @@ const isTimeout = (error: unknown) => error instanceof IdleTooLong || /超时|ti
 
 async function handleRequest(entry: ProxyEntry, request: IncomingMessage, response: ServerResponse) {
   const { method, url = '', socket } = request;
+  const answer = (status: number, text: string) =>
+    void response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text);
   function fail(status: number, text: string, reason = text): void {
-    response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' }).end(text);
+    answer(status, text);
     logger.error(TITLE, `转发失败 ${LOOPBACK}:${entry.localPort} ${method} ${url}: ${reason}`);
   }
 
+  if (isFromForeignPage(request.headers)) {
+    if (entry.hasRefusedPage) return answer(403, FOREIGN_PAGE);
+    entry.hasRefusedPage = true;
+    return fail(403, FOREIGN_PAGE, `来源 ${request.headers.origin ?? request.headers.host}`);
+  }
   if (!staysInForward(url)) return fail(400, '请求路径无效');
   let address: string | undefined;
   let peer: Peer;
@@ -81,12 +94,19 @@ async function handleRequest(entry: ProxyEntry, request: IncomingMessage, respon
   }
 }
 
-/** Unchanged, except for an HTTP/1.0 client, which would take the framing of chunks for content. */
-function replyHeaders(request: IncomingMessage, reply: IncomingMessage) {
-  if (request.httpVersion !== '1.0') return reply.rawHeaders;
-  const headers = { ...reply.headers, connection: 'close' };
-  delete headers['transfer-encoding'];
-  return headers;
+/**
+ * Unchanged, but for what concerns the agent's own connection. An HTTP/1.0 client would take the framing of chunks for
+ * content.
+ */
+function replyHeaders(request: IncomingMessage, { rawHeaders }: IncomingMessage): string[] {
+  const ownToAgent = [
+    'connection',
+    'keep-alive',
+    ...(request.httpVersion === '1.0' ? ['transfer-encoding'] : []),
+  ];
+  const isPassed = (_text: string, index: number) =>
+    !ownToAgent.includes(rawHeaders[index & ~1]!.toLowerCase());
+  return rawHeaders.filter(isPassed);
 }
 
 /** Streams a request to the agent and its reply back; resolves when the whole reply has been passed on. */

@@ -3,7 +3,7 @@ import type { SpiceDrawOp } from '@bridge/spice';
 import { scriptedSocket } from '../../test/peers/spice-server';
 import { logger } from '../core/logger';
 import { dialAgentWs } from '../transport/agent-socket';
-import { SpiceSession } from './session';
+import { SCREEN_TIMEOUT, SpiceSession } from './session';
 import { i32, pack, u16, u32, u64, u8 } from './writer';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
@@ -58,6 +58,20 @@ test('a channel that fails ends the session once, with its typing', () => {
   ]);
   expect(sockets.every((socket) => socket.destroyed)).toBe(true);
   expect(vi.getTimerCount()).toBe(timers);
+});
+
+test('a screen that never answers ends the session, and one that answers stays', () => {
+  vi.useFakeTimers();
+  vi.mocked(dialAgentWs).mockReturnValueOnce(scriptedSocket());
+  const statuses: string[] = [];
+  const silent = { onOp: () => {}, onStatus: (_state: string, message: string) => statuses.push(message) };
+  new SpiceSession({ nodeId: '1', instanceName: 'vm' }, silent).start();
+  vi.advanceTimersByTime(SCREEN_TIMEOUT);
+  expect(statuses.at(-1)).toBe('图形控制台 30 秒内没有应答');
+
+  const answered = connect();
+  vi.advanceTimersByTime(2 * SCREEN_TIMEOUT);
+  expect(answered.statuses.at(-1)).toBe('connected 已连接');
 });
 
 test('asks for client mode, and works in the mode that the server is in', () => {

@@ -19,6 +19,9 @@ const TITLE = 'SPICE';
 const SERVER = { MAIN_INIT: 103, MOUSE_MODE: 105 } as const;
 const CLIENT = { ATTACH_CHANNELS: 104, MOUSE_MODE_REQUEST: 105 } as const;
 
+/** A machine's screen answers at once, or never: a frozen machine accepts the connection and stays silent. */
+export const SCREEN_TIMEOUT = 30_000;
+
 export interface SpiceSessionOptions {
   onOp: SpiceChannelContext['emit'];
   /** "closed" comes last, and once. */
@@ -41,6 +44,7 @@ export class SpiceSession {
   #displayChannel?: SpcChannel;
   #state: SpiceState = 'connecting';
   #stopTyping?: () => void;
+  #patience?: NodeJS.Timeout;
 
   constructor(target: SpiceSessionTarget, { onOp, onStatus, diagnostic = false }: SpiceSessionOptions) {
     const log = (text: string) => logger.info(TITLE, text);
@@ -64,6 +68,7 @@ export class SpiceSession {
   /** Ends the session and throws when the node cannot be dialled at all. */
   start(): void {
     this.#setState('connecting', `连接 ${this.#target.instanceName} 的图形控制台…`);
+    this.#patience = setTimeout(() => this.die('图形控制台 30 秒内没有应答'), SCREEN_TIMEOUT);
     try {
       const main = new SpcChannel('main', CHANNEL_TYPE.MAIN, 0, {
         ...this.#context,
@@ -97,6 +102,7 @@ export class SpiceSession {
 
   die(reason: string): void {
     if (this.#state === 'closed') return;
+    clearTimeout(this.#patience);
     this.#stopTyping?.();
     this.#context.warn(`会话结束（${this.#target.instanceName}）: ${reason}`);
     this.#setState('closed', reason);
@@ -126,6 +132,7 @@ export class SpiceSession {
     const current = init.u32();
     this.#context.log(`MAIN_INIT: session_id=${connectionId}, 鼠标模式掩码=${supported}, 当前=${current}`);
     this.#context.emit({ op: 'hello', mouseModes: supported, current, instance: this.#target.instanceName });
+    clearTimeout(this.#patience);
     this.#setState('connected', '已连接');
     this.#followMouseMode(supported, current, main);
 

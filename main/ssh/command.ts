@@ -30,6 +30,12 @@ function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog):
   });
 }
 
+/**
+ * Runs what it reads. A command may hold secrets, and every user of a server sees the arguments of its processes. The
+ * shell does not read the command as a script, since its programs would read on where the shell has stopped.
+ */
+const RUN_INPUT = 'eval "$(cat)"';
+
 /** The job that runs one command on a host; its output becomes the task's log. */
 export function createSshExecutor({ command, ...target }: SshTarget & { command: string }): TaskExecutor {
   return async (_taskId, signal, onProgress, addLog) => {
@@ -42,11 +48,11 @@ export function createSshExecutor({ command, ...target }: SshTarget & { command:
       const ended = new Promise<string>((resolve, reject) => {
         addLog(`已连接 ${target.username}@${target.host}:${target.port}`);
         onProgress(10, 'SSH 连接成功，正在执行命令');
-        client.exec(command, (error, channel) => {
+        client.exec(RUN_INPUT, (error, channel) => {
           if (error) return reject(error);
           onProgress(30, '命令执行中');
           // Nobody can answer a program that asks; one that tries shall end.
-          channel.end();
+          channel.end(command);
           resolve(follow(channel, onProgress, addLog));
         });
       });

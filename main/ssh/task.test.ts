@@ -40,6 +40,12 @@ test('the record of an install command does not hold its private key', async () 
   expect(said(await hasEnded(task))).toContain('c2VjcmV0');
 });
 
+test('no other user of the server can read a command among its processes', async () => {
+  const task = await hasEnded(start(`CERT_KEY_B64='c2VjcmV0' sh -c 'ps -ww -o args= -p $PPID'`));
+  expect(said(task)).toContain('eval');
+  expect(said(task)).not.toContain('c2VjcmV0');
+});
+
 test('a task ends with its connection, cancelled or failed', async () => {
   const cancelled = start('echo begun; sleep 60');
   await expect.poll(() => said(cancelled)).toContain('begun');

@@ -26,6 +26,9 @@ export interface Outgoing {
 
 export class IdleTooLong extends Error {}
 
+/** After so long a silence the system asks whether the other end is still there, and ends the connection if it is not. */
+export const PROBE_AFTER_MS = 15_000;
+
 /** Keeps connections apart by address and identity: who renews a certificate gets new ones. */
 const connections = new Agent({ keepAlive: true, timeout: 30_000 });
 // The end of a certificate is its signature. The usual name holds all PEM texts and takes a quarter of a request's time.
@@ -63,7 +66,7 @@ export function exchange(
       headers: { ...headers, host: peer.address },
       timeout: idleLimit,
     });
-    failOnUpgrade(request);
+    failOnUpgrade(request).setSocketKeepAlive(true, PROBE_AFTER_MS);
     const stop = (reason: Error) => (reply ?? request).destroy(reason);
     const abort = () => stop(signal!.reason as Error);
     signal?.addEventListener('abort', abort);

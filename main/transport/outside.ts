@@ -8,11 +8,10 @@ import {
 import { request as httpsRequest } from 'node:https';
 import { outsideReason } from '../core/reason';
 import { failOnUpgrade } from '../core/upgrade';
+import { PROBE_AFTER_MS } from './exchange';
 import type { StreamResult } from './request';
 
 const MAX_REDIRECTS = 5;
-/** After so long a silence the system asks whether the other end is still there. */
-const PROBE_AFTER_MS = 15_000;
 
 /** Opens a request to a server that the console's own authority does not vouch for. The caller ends it. */
 export const requestOutside = (url: URL, options: RequestOptions): ClientRequest =>

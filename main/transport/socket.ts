@@ -5,7 +5,7 @@ import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { reasonOf } from '../core/reason';
 import { resolveNodeAddress } from './address';
-import { tlsOf } from './exchange';
+import { PROBE_AFTER_MS, tlsOf } from './exchange';
 
 const TITLE = 'WS通道';
 
@@ -43,6 +43,7 @@ export function createWsConnection(nodeId: number, subpath: string, { binary = f
     if (closed) return;
     // A compressed piece of a terminal's output may hold a thousand times what a page can show at once.
     socket = new WebSocket(url, { ...tlsOf(identity), perMessageDeflate: false });
+    socket.on('upgrade', (reply) => reply.socket.setKeepAlive(true, PROBE_AFTER_MS));
     socket.on('open', () => {
       if (!closed) logger.info(TITLE, `节点 ${nodeId} 连接成功`);
       events.emit('open');
