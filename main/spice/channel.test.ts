@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest';
 import { linkHeader, linkReply, message, scriptedSocket, serverKeys } from '../../test/peers/spice-server';
 import { SpcChannel } from './channel';
 import { CHANNEL_TYPE } from './link';
-import { pack, u32 } from './writer';
+import { pack, u16, u32 } from './writer';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
@@ -42,6 +42,8 @@ test.for([
   ],
   ['LinkReply 过短: 4', pack(linkHeader(4), u32(0))],
   ['LinkReply error=2', linkReply(2)],
+  ['应答过大: 4294967295 字节', linkHeader(0xffff_ffff)],
+  ['应答过大: 4000000000 字节', pack(linkReply(), u32(0), u16(101), u32(4_000_000_000))],
   ['认证被拒 (errorCode=8)', pack(linkReply(), u32(8), message(101))],
 ] as const)('ends once with "%s"', ([reason, reply]) => {
   const { socket, heard } = open();

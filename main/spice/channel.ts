@@ -20,6 +20,9 @@ const CLIENT = { ACK_SYNC: 1, ACK: 2, PONG: 3 } as const;
 const CAPABILITIES =
   COMMON_CAPABILITY.PROTOCOL_AUTH_SELECTION | COMMON_CAPABILITY.AUTH_SPICE | COMMON_CAPABILITY.MINI_HEADER;
 
+/** Room for the largest picture without compression. */
+const LARGEST_MESSAGE = 260 * 1024 * 1024;
+const LARGEST_LINK_REPLY = 64 * 1024;
 const AUTH_RESULT_SIZE = 4;
 /** Type u16, size of the body u32. */
 const MINI_HEADER_SIZE = 6;
@@ -40,6 +43,11 @@ export interface SpcChannelOptions {
 interface Step {
   size: number;
   read(bytes: Buffer): void;
+}
+
+function checkSize(size: number, most: number): number {
+  if (size > most) throw new Error(`应答过大: ${size} 字节`);
+  return size;
 }
 
 /** One channel of SPICE 2.2 on a connection of its own. It answers acknowledgements and pings by itself. */
@@ -103,7 +111,8 @@ export class SpcChannel {
   }
 
   #readLinkHeader(header: Buffer): void {
-    this.#next = { size: parseLinkHeader(header), read: (body) => this.#readLinkReply(body) };
+    const size = checkSize(parseLinkHeader(header), LARGEST_LINK_REPLY);
+    this.#next = { size, read: (body) => this.#readLinkReply(body) };
   }
 
   #readLinkReply(body: Buffer): void {
@@ -128,7 +137,8 @@ export class SpcChannel {
   #readMiniHeader(header: Buffer): void {
     const reader = new Reader(header);
     const type = reader.u16();
-    this.#next = { size: reader.u32(), read: (body) => this.#readMessage(type, body) };
+    const size = checkSize(reader.u32(), LARGEST_MESSAGE);
+    this.#next = { size, read: (body) => this.#readMessage(type, body) };
   }
 
   #readMessage(type: number, body: Buffer): void {

@@ -2,6 +2,7 @@ import type { SpcChannel } from './channel';
 import { joinSession, type SpiceChannelContext } from './context';
 import { BITMAP_FLAG, BITMAP_FORMAT, bitmapToRgba } from './images/bitmap';
 import { BYTES_PER_PIXEL } from './images/rgba';
+import { keep } from './keep';
 import { CHANNEL_TYPE } from './link';
 import type { Point, Reader } from './reader';
 
@@ -79,7 +80,7 @@ export class CursorSession {
     const id = reader.u64();
     if (flags & SHAPE_FLAG.FROM_CACHE) return this.#shapes.get(id) ?? null;
     const shape = this.#decodeShape(reader);
-    if (flags & SHAPE_FLAG.CACHE_ME) this.#shapes.set(id, shape);
+    if (flags & SHAPE_FLAG.CACHE_ME) keep(this.#shapes, id, shape);
     return shape;
   }
 

@@ -89,6 +89,7 @@ export class DisplaySession {
       emit: context.emit,
       debug: context.debug,
       palettes: new Map(),
+      surfaces: new Map(),
       warn(msg) {
         context.warn(msg);
         context.emit({ op: 'warn', msg });
@@ -122,7 +123,7 @@ export class DisplaySession {
       case SERVER.SURFACE_CREATE:
         return this.#createSurface(reader);
       case SERVER.SURFACE_DESTROY:
-        return emit({ op: 'surface_destroy', id: reader.u32() });
+        return this.#destroySurface(reader.u32());
       case SERVER.INVAL_PALETTE:
         return void palettes.delete(reader.u64());
       case SERVER.INVAL_ALL_PALETTES:
@@ -147,9 +148,15 @@ export class DisplaySession {
     }
   }
 
+  #destroySurface(id: number): void {
+    this.#drawing.surfaces.delete(id);
+    this.#context.emit({ op: 'surface_destroy', id });
+  }
+
   #createSurface(reader: Reader): void {
     const id = reader.u32();
     const size = readSize(reader);
+    this.#drawing.surfaces.set(id, size.w * size.h);
     if (id === SCREEN_SURFACE) this.#context.emit({ op: 'mode', ...size });
     this.#context.emit({ op: 'surface', id, ...size });
   }

@@ -12,7 +12,11 @@ const LINE_FLAG_STYLED = 8;
 const LINE_STYLE_SIZE = 5;
 const STRING_FLAG = { RASTER_A1: 1, RASTER_A4: 2, TOP_DOWN: 8 } as const;
 
-export type DrawingContext = Omit<ImageContext, 'tag'> & Pick<SpiceChannelContext, 'emit'>;
+export type DrawingContext = Omit<ImageContext, 'tag' | 'surfacePixels'> &
+  Pick<SpiceChannelContext, 'emit'> & {
+    /** The pixels of each surface, by its id. */
+    surfaces: Map<number, number>;
+  };
 
 /** Turns a message into at most one operation. Raster operations, scale modes and masks are not applied. */
 export type DrawingCommand = (reader: Reader, context: DrawingContext) => void;
@@ -66,7 +70,7 @@ function drawImage(
   source: Area,
   context: DrawingContext & ImageContext,
 ) {
-  const image = readImage(reader, context);
+  const image = readImage(reader, { ...context, surfacePixels: context.surfaces.get(s) });
   if (!image) return;
   const [top, left, bottom, right] = box;
   const target = { s, dx: left, dy: top, dw: right - left, dh: bottom - top, clip };

@@ -41,6 +41,7 @@ export class SpiceSession {
   readonly #inputs: InputSession;
   readonly #cursor: CursorSession;
   readonly #channels: SpcChannel[] = [];
+  readonly #warned = new Set<string>();
   #displayChannel?: SpcChannel;
   #state: SpiceState = 'connecting';
   #stopTyping?: () => void;
@@ -57,7 +58,7 @@ export class SpiceSession {
         if (this.#state !== 'closed') onOp(op, bytes);
       },
       log,
-      warn: (text) => logger.warning(TITLE, text),
+      warn: (text) => this.#warnOnce(text),
       debug: diagnostic ? log : undefined,
       onError: (error) => this.die(error.message),
     };
@@ -107,6 +108,14 @@ export class SpiceSession {
     this.#context.warn(`会话结束（${this.#target.instanceName}）: ${reason}`);
     this.#setState('closed', reason);
     for (const channel of this.#channels) channel.close();
+  }
+
+  /** A server that sends what cannot be read does so thousands of times. Texts that differ in numbers count as one. */
+  #warnOnce(text: string): void {
+    const kind = text.replace(/0x[\da-f]+|\d+/g, '#');
+    if (this.#warned.has(kind)) return;
+    this.#warned.add(kind);
+    logger.warning(TITLE, text);
   }
 
   #setState(state: SpiceState, message: string): void {

@@ -1,5 +1,5 @@
 import type { Color } from '@bridge/spice';
-import { allocateRgba, pixelOf } from './rgba';
+import { allocateRgba, checkPixelCount, pixelOf } from './rgba';
 
 export const BITMAP_FORMAT = {
   FMT_1BIT_LE: 1,
@@ -14,6 +14,18 @@ export const BITMAP_FORMAT = {
 } as const;
 
 export const BITMAP_FLAG = { PALETTE_CACHE_ME: 1, PALETTE_FROM_CACHE: 2, TOP_DOWN: 4 } as const;
+
+const BITS_PER_PIXEL: Record<number, number | undefined> = {
+  [BITMAP_FORMAT.FMT_1BIT_LE]: 1,
+  [BITMAP_FORMAT.FMT_1BIT_BE]: 1,
+  [BITMAP_FORMAT.FMT_4BIT_LE]: 4,
+  [BITMAP_FORMAT.FMT_4BIT_BE]: 4,
+  [BITMAP_FORMAT.FMT_8BIT]: 8,
+  [BITMAP_FORMAT.FMT_16BIT]: 16,
+  [BITMAP_FORMAT.FMT_24BIT]: 24,
+  [BITMAP_FORMAT.FMT_32BIT]: 32,
+  [BITMAP_FORMAT.FMT_RGBA]: 32,
+};
 
 export type Palette = Color[];
 
@@ -58,7 +70,10 @@ function pixelReaderOf(format: number, data: Uint8Array, palette: Palette): Pixe
   }
 }
 
-/** Bytes that the data lacks count as 0, a missing alpha as opaque. */
+/**
+ * Bytes that the last row lacks count as 0, a missing alpha as opaque. Every row must have begun: a few bytes could
+ * otherwise claim a picture that takes seconds.
+ */
 export function bitmapToRgba(
   data: Uint8Array,
   format: number,
@@ -69,6 +84,9 @@ export function bitmapToRgba(
   palette: Palette = [],
 ): Uint8Array {
   const readPixel = pixelReaderOf(format, data, palette);
+  checkPixelCount(width * height);
+  const hasOwnRows = height < 2 || stride * 8 >= width * BITS_PER_PIXEL[format]!;
+  if (!hasOwnRows || data.length <= stride * (height - 1)) throw new Error('位图数据不完整');
   const { pixels, rgba } = allocateRgba(width * height);
   for (let y = 0, pixel = 0; pixel < pixels.length; y++) {
     const row = stride * (flags & BITMAP_FLAG.TOP_DOWN ? y : height - 1 - y);

@@ -35,6 +35,8 @@ test.for([
   ['未支持的位图格式 format=10', 10, 1],
   ['调色板没有第 3 项', BITMAP_FORMAT.FMT_8BIT, 1],
   ['图像过大', BITMAP_FORMAT.FMT_32BIT, 30_000],
+  // A few bytes must not claim a picture that takes seconds.
+  ['位图数据不完整', BITMAP_FORMAT.FMT_32BIT, 8192],
 ] as const)('refuses a bitmap with "%s"', ([reason, format, side]) => {
   expect(() => bitmapToRgba(bytes('03'), format, 0, side, side, 4, PALETTE)).toThrow(reason);
 });
@@ -74,6 +76,7 @@ test.for([
   [LZ_TYPE.RGBA, '00 010101 60 00  02 80 80', 'LZ 解码失败: LZ 流像素数不匹配: 2/4'],
   [LZ_TYPE.RGB32, '00 010101 80 00', 'LZ 解码失败: LZ 流像素数不匹配: 5/4'],
   [LZ_TYPE.RGB32, '01 010101 02', 'LZ 解码失败: LZ 流提前结束'],
+  [LZ_TYPE.RGB32, '00 010101 ff ff ff ff', 'LZ 解码失败: LZ 流提前结束'],
   [LZ_TYPE.RGB32, '00', 'LZ 解码失败: LZ 数据过短'],
   [7, '00 010101', 'LZ 解码失败: 暂不支持 LZ 类型 type=7（支持 RGB32/RGBA）'],
 ] as const)('an LZ image of type %i, bottom row first, with the stream %s', ([type, stream, expected]) => {

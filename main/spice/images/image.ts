@@ -1,4 +1,5 @@
 import { messageOf } from '../../core/ipc';
+import { keep } from '../keep';
 import type { Reader } from '../reader';
 import { BITMAP_FLAG, bitmapToRgba, type Palette } from './bitmap';
 import { readColor } from './brush';
@@ -17,6 +18,8 @@ export interface ImageContext {
   palettes: Map<bigint, Palette>;
   warn(text: string): void;
   debug?(text: string): void;
+  /** Of the surface that is drawn on. */
+  surfacePixels?: number;
   /** Names the drawing command in diagnostic lines. */
   tag: 'COPY' | 'OPAQUE';
 }
@@ -29,7 +32,7 @@ function readPalette(reader: Reader, flags: number, { palettes }: ImageContext):
   const entries = reader.at(offset);
   const id = entries.u64();
   const palette = entries.list(entries.u16(), () => readColor(entries));
-  if (flags & BITMAP_FLAG.PALETTE_CACHE_ME) palettes.set(id, palette);
+  if (flags & BITMAP_FLAG.PALETTE_CACHE_ME) keep(palettes, id, palette);
   return palette;
 }
 
@@ -46,7 +49,7 @@ function readBitmap(reader: Reader, width: number, height: number, context: Imag
 
 function readLz(reader: Reader, context: ImageContext): SpiceDecodedImage {
   try {
-    const image = lzDecode(reader.raw(reader.remaining));
+    const image = lzDecode(reader.raw(reader.remaining), context.surfacePixels);
     const { width, height, topDown } = image;
     context.debug?.(`LZ[${context.tag}] ${width}x${height} topDown=${topDown}`);
     return { kind: 'rgba', width, height, rgba: topDown ? image.rgba : reverseRows(image) };

@@ -80,7 +80,10 @@ function decodeColors(stream: LzReader, pixels: Int32Array): number {
     }
     const end = position + readLength(control, stream) + SHORTEST_COLOR_RUN;
     const distance = readDistance(control, stream);
-    for (; position < end; position++) pixels[position] = pixels[position - distance] ?? 0;
+    // What a run has beyond the image is only counted.
+    const edge = Math.min(end, pixels.length);
+    for (; position < edge; position++) pixels[position] = pixels[position - distance] ?? 0;
+    position = end;
   }
   return position;
 }
@@ -107,7 +110,11 @@ function decodeAlpha(stream: LzReader, rgba: Uint8Array): number {
   return position;
 }
 
+/** The most pixels that one byte of a stream can stand for. */
+const LONGEST_RUN_OF_BYTE = 255;
+
 export function decodePlane(data: Uint8Array, start: number, pixelCount: number, type: number) {
+  if (pixelCount > data.length * LONGEST_RUN_OF_BYTE) throw new StreamEnded('LZ 流提前结束');
   const stream = new LzReader(data, start);
   const { pixels, rgba } = allocateRgba(pixelCount);
   let px = decodeColors(stream, pixels);
@@ -116,8 +123,11 @@ export function decodePlane(data: Uint8Array, start: number, pixelCount: number,
   return { rgba, px };
 }
 
-/** The rows come in the order in which they are stored. */
-export function lzDecode(data: Buffer) {
+/** As large as the largest screens. Servers cut larger images to what is drawn of them. */
+const WORTH_DECODING = 16 * 1024 * 1024;
+
+/** The rows come in the order in which they are stored. `drawn` is how many of the pixels a surface has room for. */
+export function lzDecode(data: Buffer, drawn = 0) {
   if (data.length < SHORTEST_IMAGE) throw new Error('LZ 数据过短');
   const magic = data.readUInt32LE(HEADER.MAGIC);
   if (magic !== LZ_MAGIC) throw new Error(`LZ magic 错误: 0x${magic.toString(16)}`);
@@ -126,6 +136,7 @@ export function lzDecode(data: Buffer) {
     throw new Error(`暂不支持 LZ 类型 type=${type}（支持 RGB32/RGBA）`);
   const width = data.readUInt32BE(HEADER.WIDTH);
   const height = data.readUInt32BE(HEADER.HEIGHT);
+  if (width * height > Math.max(WORTH_DECODING, drawn)) throw new Error(`图像远大于画面: ${width}x${height}`);
   const topDown = data.readUInt32BE(HEADER.TOP_DOWN) !== 0;
   return { width, height, topDown, ...decodePlane(data, HEADER.SIZE, width * height, type) };
 }
