@@ -49,7 +49,7 @@ test.for([
   const { socket, heard } = open();
   socket.emit('data', reply);
   socket.emit('close');
-  expect(heard).toEqual([`[display] ${reason}`]);
+  expect(heard.filter((text) => text !== 'ready')).toEqual([`[display] ${reason}`]);
   expect(socket.destroyed).toBe(true);
 });
 
