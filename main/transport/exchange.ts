@@ -1,4 +1,3 @@
-import { constants } from 'node:buffer';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { Agent, request as openRequest } from 'node:https';
 import { pipeline, Readable } from 'node:stream';
@@ -100,11 +99,11 @@ export function exchange(
   });
 }
 
-/** The whole body. One that is too large to become a text fails here, before it fills the memory. */
-export function readWhole(
-  reply: IncomingMessage,
-  most: number = constants.MAX_STRING_LENGTH,
-): Promise<Buffer> {
+/** What a service answers to a single question is far smaller. */
+const LONGEST_REPLY = 16 * 2 ** 20;
+
+/** The whole body. One that is too large fails here, before it fills the memory, and ends the connection. */
+export function readWhole(reply: IncomingMessage, most = LONGEST_REPLY): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const pieces: Buffer[] = [];
     let length = 0;

@@ -1,7 +1,7 @@
-import { constants } from 'node:buffer';
 import type { HttpForwardOptions, HttpHeaders, TransportResult } from '@bridge/transport';
 import { reasonOf } from '../core/reason';
 import { exchange, IdleTooLong, readWhole, type Outgoing, type Peer } from './exchange';
+import { hasMoreValues, replyLimitOf } from './reply-limits';
 
 export interface HttpForwardResult {
   status: number;
@@ -19,12 +19,6 @@ export interface ForwardRules {
 }
 
 const DEFAULT_IDLE_LIMIT = 30_000;
-const LONGEST_TEXT = constants.MAX_STRING_LENGTH;
-/** Four characters hold three bytes. */
-const LONGEST_BASE64 = Math.floor(LONGEST_TEXT / 4) * 3;
-/** Pages request these by themselves, and parsing many megabytes would hold up every window for seconds. */
-const SMALL_REPLY_PATHS = /^\/(system|version)(\?|$)/;
-const LONGEST_SMALL_REPLY = 2 ** 20;
 
 /** The path as a URL writes it, with one slash before it; a query stays. */
 export function requestPath(path = '/'): string {
@@ -63,11 +57,6 @@ function withBody(headers: Record<string, string>, body: unknown): Pick<Outgoing
 
 const isJson = (headers: HttpHeaders) => String(headers['content-type']).includes('application/json');
 
-function longestReply(path: string, headers: HttpHeaders): number {
-  if (SMALL_REPLY_PATHS.test(path)) return LONGEST_SMALL_REPLY;
-  return isJson(headers) ? LONGEST_TEXT : LONGEST_BASE64;
-}
-
 /** One request with its whole reply, whatever its status. */
 export async function forward(
   peer: Peer,
@@ -82,7 +71,9 @@ export async function forward(
       ...withBody(ownHeaders(headers), body),
       idleLimit: Math.min(Number(timeout) || DEFAULT_IDLE_LIMIT, longest),
     });
-    const whole = await readWhole(reply, longestReply(target, reply.headers));
+    const limit = replyLimitOf(target);
+    const whole = await readWhole(reply, limit.bytes);
+    if (isJson(reply.headers) && hasMoreValues(whole, limit.values)) throw new Error('应答过大，条目过多');
     const text = whole.toString(isJson(reply.headers) ? 'utf8' : 'base64');
     return { status: reply.statusCode!, headers: reply.headers, body: text };
   } catch (error) {

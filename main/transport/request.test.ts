@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startFleet } from '../../test/peers/fleet/in-process';
 import { startPeer, type FleetPeer } from '../../test/peers/fleet/peer';
+import { good } from '../../test/peers/fleet/routes';
 import { installIdentity } from '../certificate/replica-identity';
 import { database } from '../core/database';
 import { toTransportResult } from './forward';
@@ -106,16 +107,34 @@ test('gives a slow answer its time on a connection that was about to be closed',
   node.faults.clear();
 });
 
-// Some 400 MB must pass through TLS first.
-test('a reply too large to become a text fails alone', { timeout: 120_000 }, async () => {
+test('a reply that never ends fails alone, and its connection ends', async () => {
+  let closed = false;
   node.answer('GET /large', ({ response }) => {
-    response.writeHead(200, { 'content-type': 'application/octet-stream' });
-    const piece = Buffer.alloc(2 ** 24);
+    response
+      .writeHead(200, { 'content-type': 'application/octet-stream' })
+      .on('close', () => (closed = true));
+    const piece = Buffer.alloc(2 ** 20);
     const more = (error?: Error | null) => error || response.write(piece, more);
     more();
   });
-  await expect(forwardRequest(1, { path: '/large' })).rejects.toThrow('应答过大，超过 383 MB');
+  await expect(forwardRequest(1, { path: '/large' })).rejects.toThrow('应答过大，超过 16 MB');
+  await expect.poll(() => closed).toBe(true);
   expect((await forwardRequest(1, { path: '/version' })).status).toBe(200);
+});
+
+test.each([
+  ['/containers', Array(400_000).fill(0), '应答过大，条目过多'],
+  ['/containers', Array(10).fill({ name: ',[{"\\'.repeat(100_000) }), 200],
+  ['/containers/web/logs', { logs: '{"level":"info"},\n'.repeat(600_000) }, 200],
+  ['/text?path=/', { content: 'x'.repeat(20 * 2 ** 20) }, 200],
+  ['/file-list?path=/', Array(50_000).fill({ name: 'a', type: 'f', size: 1, mode: '0', owner: 'r' }), 200],
+])('a reply of %s is judged by its path and its values (%#)', async (path, data, outcome) => {
+  node.answer(`GET ${path.split('?')[0]}`, () => good(data));
+  const answered = forwardRequest(1, { path }).then(
+    ({ status }) => status,
+    (error: Error) => error.message,
+  );
+  expect(await answered).toEqual(typeof outcome === 'string' ? expect.stringContaining(outcome) : outcome);
 });
 
 test('replies that pages request by themselves stay small', async () => {
