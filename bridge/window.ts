@@ -7,6 +7,9 @@ export const titleBar = {
   windowMaximize: request<() => void>('window:maximize'),
   windowClose: request<() => void>('window:close'),
   windowIsMaximized: request<() => boolean>('window:is-maximized'),
+  /** False while the window is minimised or hidden. Its page counts as visible all the same, so that terminals go on. */
+  windowOnShown: event<(shown: boolean) => void>('window:shown'),
+  windowOffShown: eventEnd('window:shown'),
   windowOnMaximized: event<(maximized: boolean) => void>('window:maximized'),
   windowOffMaximized: eventEnd('window:maximized'),
 };

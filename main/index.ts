@@ -1,9 +1,11 @@
 import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
-import { app, BrowserWindow, Menu } from 'electron';
+import { fileURLToPath } from 'node:url';
+import { app, BrowserWindow, session } from 'electron';
 import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-pages';
 import { ensureCA, startClientCertWatcher } from './certificate/authority';
 import { prepareKeyPair } from './certificate/key-pair';
 import { database } from './core/database';
+import { logUncaughtFailures } from './core/failures';
 import { makeProfilePrivate } from './core/files';
 import { messageOf } from './core/ipc';
 import { logger } from './core/logger';
@@ -17,6 +19,8 @@ import { relaylineManager } from './relayline/manager';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/modes';
 import { bringToFront } from './window/focus';
+import { setMenuBar } from './window/menu-bar';
+import { grantOnly, isGrantedToWindows } from './window/permissions';
 import { registerWindowIpc } from './window/requests';
 
 /** A service that does not come up is logged; the window opens all the same, so that the operator can see why. */
@@ -28,22 +32,20 @@ async function attempt(failure: string, step: () => unknown): Promise<void> {
   }
 }
 
-/** The platform's default menu would let a stray key reload or close a window. macOS needs one for copy and paste. */
-function keepTextShortcutsOnly(): void {
-  const menu = Menu.buildFromTemplate([{ role: 'appMenu' }, { role: 'editMenu' }, { role: 'windowMenu' }]);
-  Menu.setApplicationMenu(process.platform === 'darwin' ? menu : null);
-}
+let hasStarted = false;
 
 async function start(): Promise<void> {
   app.setAppUserModelId('org.kivoran.console');
-  keepTextShortcutsOnly();
+  setMenuBar();
+  app.dock?.setIcon(fileURLToPath(new URL('../../resources/icon.png', import.meta.url)));
   keepFailedRequestsOutOfTerminal();
   registerWindowIpc();
   governEmbeddedPages({ onLoaded: maybeBootstrapPanelLogin });
   prepareBrowserSession();
   logger.init();
+  logUncaughtFailures();
+  grantOnly(session.defaultSession, isGrantedToWindows);
   await attempt('数据目录权限设置失败', makeProfilePrivate);
-  await attempt('系统根证书读取失败', trustSystemRoots);
   await attempt('数据库初始化失败', () => database.init());
   await attempt('数据迁移失败', () => migrate.run());
   // Keys take seconds. Who needs a certificate waits for it; the window does not.
@@ -52,6 +54,9 @@ async function start(): Promise<void> {
   registerFamilies();
   startSync();
   createWindow();
+  hasStarted = true;
+  // The system may take minutes to list its authorities.
+  void attempt('系统根证书读取失败', trustSystemRoots);
   app.on('activate', () => {
     if (!BrowserWindow.getAllWindows().length) createWindow();
   });
@@ -65,6 +70,8 @@ if (app.requestSingleInstanceLock()) {
   app.on('second-instance', () => {
     const window = getMainWindow() ?? BrowserWindow.getAllWindows()[0];
     if (window) bringToFront(window);
+    // On macOS the program outlives its windows.
+    else if (hasStarted) createWindow();
   });
   void app.whenReady().then(start);
 } else {

@@ -15,6 +15,7 @@ const ON_CHROMIUM = ['--import', './electron-on-chromium/register.mjs', 'out/mai
 const DOWNLOAD_AGAIN =
   '下次 npm start 会重新下载（可用环境变量 ELECTRON_MIRROR 指定镜像，或用 ELECTRON_SKIP_BINARY_DOWNLOAD=1 跳过）';
 
+const isWindows = process.platform === 'win32';
 const switches = process.argv.slice(2);
 const wantsHeadless = switches.includes('--headless');
 const headless = wantsHeadless || !hasDisplay;
@@ -22,9 +23,12 @@ const headless = wantsHeadless || !hasDisplay;
 /** Resolves when the console has ended. */
 function runConsole(program, args) {
   const started = Date.now();
-  const application = spawn(program, [...args, ...switches], { stdio: 'inherit' });
-  // Ended from outside, the console quits as if its window had been closed.
-  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => application.kill(signal));
+  // In a group of its own: Ctrl-C would reach it twice, and at the second signal Electron ends without its clean-up.
+  const application = spawn(program, [...args, ...switches], { stdio: 'inherit', detached: !isWindows });
+  const quit = () =>
+    // Windows has no signals; this asks the windows to close.
+    isWindows ? run('taskkill', ['/pid', String(application.pid)]) : application.kill('SIGTERM');
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, quit);
   application.on('error', (error) => fail(`无法启动 ${program}（${error.code}）。`));
   return new Promise((resolve) => {
     application.on('exit', (code, signal) => resolve({ code, signal, milliseconds: Date.now() - started }));

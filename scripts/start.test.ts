@@ -1,4 +1,5 @@
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { cpSync, existsSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -102,6 +103,28 @@ describe.skipIf(process.platform === 'win32')('npm start', () => {
   test.each(['exit 1', 'kill -TERM $$'])('opens nothing else when Electron ends with %s', (ending) => {
     installElectron(ending);
     expect(start()).toEqual({ status: 1, output: expect.not.stringContaining('on chromium'), warnings: [] });
+  });
+
+  test('Ctrl-C reaches the console once, and it may take its time', async () => {
+    installElectron(`exec node -e "
+      process.on('SIGINT', () => console.log('interrupted'));
+      process.on('SIGTERM', () => {
+        console.log('asked to quit');
+        setTimeout(() => process.exit(), 500);
+      });
+      setInterval(() => {}, 1000);
+      console.log('ready');"`);
+    const terminal = spawn(process.execPath, ['scripts/start.mjs'], {
+      cwd: checkout,
+      detached: true,
+      env: { PATH: join(checkout, 'bin'), DISPLAY: ':0', CHROMIUM_PATH: 'chromium' },
+    });
+    let output = '';
+    terminal.stdout.on('data', (piece) => (output += piece));
+    await expect.poll(() => output).toContain('ready');
+    process.kill(-terminal.pid!, 'SIGINT');
+    await once(terminal, 'close');
+    expect(output.split('ready\n')[1]).toBe('asked to quit\n');
   });
 
   test('without a display runs on Chromium and says that the windows are invisible', () => {

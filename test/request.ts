@@ -3,6 +3,10 @@ import { vi } from 'vitest';
 import type { Api } from '@bridge/api';
 import { channels, type MessageName, type RequestName } from '@bridge/channels';
 
+/** What Electron says of a message that comes from a window's own page. */
+export const eventFrom = (sender: WebContents) =>
+  ({ sender: Object.assign(sender, { getType: () => 'window' }), senderFrame: { parent: null } }) as never;
+
 /** Asks the main process as a page does, with whatever a page might send. For tests with the stub of electron. */
 export const request = <Name extends RequestName>(
   name: Name,
@@ -18,7 +22,7 @@ export async function requestFrom<Name extends RequestName>(
   const [, handler] = vi
     .mocked(ipcMain.handle)
     .mock.calls.find(([channel]) => channel === channels[name].channel)!;
-  return handler({ sender } as never, ...args);
+  return handler(eventFrom(sender), ...args);
 }
 
 /** Tells the main process something as a page does. */
@@ -27,7 +31,7 @@ export const send = (name: MessageName, ...args: unknown[]) => sendFrom({} as We
 export function sendFrom(sender: WebContents, name: MessageName, ...args: unknown[]): void {
   const { channel } = channels[name];
   const [, listener] = vi.mocked(ipcMain.on).mock.calls.find(([known]) => known === channel)!;
-  listener({ sender } as never, ...args);
+  listener(eventFrom(sender), ...args);
 }
 
 /** A page that keeps what it is told. */

@@ -3,6 +3,7 @@ import { browser } from '@bridge/window';
 import { tell } from '../core/ipc';
 import { logger } from '../core/logger';
 import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
+import { grantOnly } from '../window/permissions';
 import { attachBrowserDownloads, onDownloadsChanged } from './downloads';
 import { initPanelCertTrust } from './panel-certificates';
 import { getBrowserWindow, openInBrowserWindow } from './window';
@@ -14,10 +15,7 @@ export const getBrowserSession = () => session.fromPartition('browser');
 
 export function prepareBrowserSession(): void {
   const browserSession = getBrowserSession();
-  browserSession.setPermissionRequestHandler((_page, permission, answer) =>
-    answer(GRANTED_PERMISSIONS.includes(permission)),
-  );
-  browserSession.setPermissionCheckHandler((_page, permission) => GRANTED_PERMISSIONS.includes(permission));
+  grantOnly(browserSession, (permission) => GRANTED_PERMISSIONS.includes(permission));
   initPanelCertTrust(browserSession);
   attachBrowserDownloads(browserSession);
   onDownloadsChanged((downloads) =>

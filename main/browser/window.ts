@@ -5,6 +5,16 @@ import { bringToFront } from '../window/focus';
 import { leadsToTheWeb } from '../window/links';
 import { createShellWindow } from '../window/shell-window';
 
+/** Whatever the element asks for, a page from outside gets no more than a browser gives it. */
+const SAFE_PREFERENCES = {
+  sandbox: true,
+  contextIsolation: true,
+  nodeIntegration: false,
+  nodeIntegrationInSubFrames: false,
+  webSecurity: true,
+  webviewTag: false,
+};
+
 let browserWindow: BrowserWindow | null = null;
 let browserRendererReady = false;
 /** What was asked for before the window's page could listen. */
@@ -44,6 +54,10 @@ function createBrowserWindow(initialUrl?: string): void {
     'browser',
   );
   browserWindow = window;
+  window.webContents.on('will-attach-webview', (_event, preferences) => {
+    delete preferences.preload;
+    Object.assign(preferences, SAFE_PREFERENCES);
+  });
   window.on('closed', () => {
     browserWindow = null;
     browserRendererReady = false;

@@ -1,5 +1,6 @@
-import { ipcMain, type WebContents } from 'electron';
+import { ipcMain, type IpcMainEvent, type WebContents } from 'electron';
 import type { EventChannel, Signature } from '@bridge/declare';
+import { isFromOwnPage } from './ipc';
 
 /** A stream that can be paused: a socket, a shell's stream. */
 interface Source {
@@ -43,7 +44,9 @@ export function openFlow<F extends Signature>(
     waitingSize = 0;
   }
 
-  const hear = (_event: unknown, size: number) => count(-size);
+  const hear = (event: IpcMainEvent, size: number) => {
+    if (event.sender === page && isFromOwnPage(event)) count(-size);
+  };
   ipcMain.on(taken, hear);
   return {
     /** The size in characters or bytes. What comes together travels together: each journey costs as much as many KB. */

@@ -1,4 +1,4 @@
-import { ipcMain, type WebContents } from 'electron';
+import { ipcMain, type IpcMainEvent, type IpcMainInvokeEvent, type WebContents } from 'electron';
 import type { EventChannel, MessageChannel, RequestChannel, Signature } from '@bridge/declare';
 import { logger } from './logger';
 
@@ -7,12 +7,30 @@ type Unchecked<F extends Signature> = UncheckedEach<Parameters<F>>;
 type UncheckedEach<Values extends unknown[]> = { [I in keyof Values]: unknown };
 type Result<F extends Signature> = ReturnType<F> | Promise<ReturnType<F>>;
 
+/**
+ * Whether a message comes from the page of one of the application's windows, and not from a frame in it or from a page
+ * of the built-in browser: Electron delivers the messages of all.
+ */
+export function isFromOwnPage({ sender, senderFrame }: IpcMainEvent | IpcMainInvokeEvent): boolean {
+  if (sender.getType() === 'window' && senderFrame?.parent === null) return true;
+  logger.warning('消息处理', `已拒绝来自其他页面的消息: ${senderFrame?.url ?? sender.getURL()}`);
+  return false;
+}
+
+function checkSender(event: IpcMainInvokeEvent): WebContents {
+  if (!isFromOwnPage(event)) throw new Error('只有本程序的窗口可以发送请求');
+  return event.sender;
+}
+
 /** Serves a request. A thrown error rejects the page's call with its message. */
 export function handle<F extends Signature>(
   { channel }: RequestChannel<F>,
   handler: (...args: Unchecked<F>) => Result<F>,
 ): void {
-  ipcMain.handle(channel, (_event, ...args) => handler(...(args as Unchecked<F>)));
+  ipcMain.handle(channel, (event, ...args) => {
+    checkSender(event);
+    return handler(...(args as Unchecked<F>));
+  });
 }
 
 /** The same for handlers that must know which window's page sent the request. */
@@ -20,7 +38,7 @@ export function handleFrom<F extends Signature>(
   { channel }: RequestChannel<F>,
   handler: (sender: WebContents, ...args: Unchecked<F>) => Result<F>,
 ): void {
-  ipcMain.handle(channel, (event, ...args) => handler(event.sender, ...(args as Unchecked<F>)));
+  ipcMain.handle(channel, (event, ...args) => handler(checkSender(event), ...(args as Unchecked<F>)));
 }
 
 /** Serves a one-way message. Nobody waits for it, so a failure ends in the log. */
@@ -29,6 +47,7 @@ export function listen<F extends Signature>(
   listener: (sender: WebContents, ...args: Unchecked<F>) => unknown,
 ): void {
   ipcMain.on(channel, async (event, ...args) => {
+    if (!isFromOwnPage(event)) return;
     try {
       await listener(event.sender, ...(args as Unchecked<F>));
     } catch (error) {

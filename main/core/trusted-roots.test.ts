@@ -31,7 +31,7 @@ describe.runIf(process.platform === 'linux')('with an authority that only the sy
     known = await startHttps((_request, response) => response.end('{}'));
     unknown = await startHttps((_request, response) => response.end('{}'));
     vi.stubEnv('SSL_CERT_FILE', known.caFile);
-    trustSystemRoots();
+    await trustSystemRoots();
   });
   afterAll(() => Promise.all([known.stop(), unknown.stop()]));
 

@@ -1,5 +1,9 @@
+import { once } from 'node:events';
 import { existsSync, readFileSync } from 'node:fs';
+import { Agent, type AgentOptions } from 'node:https';
+import type { Duplex } from 'node:stream';
 import tls from 'node:tls';
+import { Worker } from 'node:worker_threads';
 
 /** Node has these from 22.19 on. Electron's Node has them; the Node that runs the Chromium layer may be older. */
 interface RootStore {
@@ -44,13 +48,51 @@ function addToEveryDefaultContext(roots: string[]): void {
   };
 }
 
+/** The system may take minutes to list them, and would hold up every window from this thread. */
+async function readSystemRoots(): Promise<string[]> {
+  const source = `require('node:worker_threads').parentPort.postMessage(require('node:tls').getCACertificates('system'))`;
+  const [roots] = await once(new Worker(source, { eval: true }), 'message');
+  return roots as string[];
+}
+
+/** What Node calls on an agent, and its typings leave out. It may return nothing and call `connected` later. */
+interface AgentHooks {
+  createConnection(
+    options: AgentOptions,
+    connected: (error: null, socket: Duplex) => void,
+  ): Duplex | undefined;
+}
+
+/** Connections that would be judged by the roots wait until these are known. Returns what lets them go. */
+function holdConnections(): () => void {
+  const agents = Agent.prototype as unknown as AgentHooks;
+  const { createConnection } = agents;
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  agents.createConnection = function (options, connected) {
+    if (options.ca) return createConnection.call(this, options, connected);
+    void released.then(() => connected(null, createConnection.call(this, options, connected)!));
+    return undefined;
+  };
+  return () => {
+    agents.createConnection = createConnection;
+    release();
+  };
+}
+
 /**
- * From now on every TLS client of this process, a library's too, trusts the operating system's authorities beside
- * Node's own. A connection that names its own `ca`, as those to nodes and the L2 master do, trusts that alone.
+ * Once this has resolved, every TLS client of this process, a library's too, trusts the operating system's authorities
+ * beside Node's own; requests that come earlier wait. A connection that names its own `ca`, as those to nodes and the L2
+ * master do, trusts that alone.
  */
-export function trustSystemRoots(): void {
+export async function trustSystemRoots(): Promise<void> {
   const { getCACertificates, setDefaultCACertificates } = tls as Partial<RootStore>;
-  if (getCACertificates && setDefaultCACertificates)
-    setDefaultCACertificates([...getCACertificates('default'), ...getCACertificates('system')]);
-  else addToEveryDefaultContext(rootsMissingFromNode());
+  if (!getCACertificates || !setDefaultCACertificates)
+    return addToEveryDefaultContext(rootsMissingFromNode());
+  const letGo = holdConnections();
+  try {
+    setDefaultCACertificates([...getCACertificates('default'), ...(await readSystemRoots())]);
+  } finally {
+    letGo();
+  }
 }

@@ -158,8 +158,8 @@ describe('certificates', () => {
     expect(secure.requests).toEqual([]);
 
     await writeFileAtomic(dataPath('root.pem'), secure.certificate().toString());
-    vi.stubEnv('NODE_EXTRA_CA_CERTS', dataPath('root.pem'));
-    trustSystemRoots();
+    vi.stubEnv('SSL_CERT_FILE', dataPath('root.pem'));
+    await trustSystemRoots();
     await login1panel(strict);
     expect(() => readFileSync(knownCertificatesPath())).toThrow('ENOENT');
   });

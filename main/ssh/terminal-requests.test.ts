@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from
 import type { MessageName } from '@bridge/channels';
 import type { SshTermEvent } from '@bridge/ssh-term';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
-import { sendFrom } from '../../test/request';
+import { eventFrom, sendFrom } from '../../test/request';
 import { database } from '../core/database';
 import { logger } from '../core/logger';
 import { create } from '../credential/store';
@@ -51,7 +51,7 @@ function openPage() {
       const [taken, size, , payloads] = args as [string, number, string, [{ data: string }][]];
       for (const [{ data }] of payloads) state.output += Buffer.from(data, 'base64').toString('latin1');
       const [, listener] = vi.mocked(ipcMain.on).mock.calls.find(([name]) => name === taken)!;
-      const take = () => listener({} as never, size);
+      const take = () => listener(eventFrom(contents as unknown as WebContents), size);
       return state.busy ? untaken.push(take) : setImmediate(take);
     },
   });

@@ -7,9 +7,12 @@ import { failOnUpgrade } from '../core/upgrade';
 /** For a request that a page waits for. */
 export const PAGE_IDLE_LIMIT = 60_000;
 
+type Connected = (error: Error | null, socket?: Socket) => void;
+
 /** What Node calls on an agent, and its typings leave out. */
 interface AgentHooks {
-  createConnection(options: AgentOptions, connected?: () => void): Socket;
+  /** Returns nothing while the connection has to wait, and hands it over later. */
+  createConnection(options: AgentOptions, connected: Connected): Socket | undefined;
   addRequest(request: ClientRequest, options: AgentOptions): void;
 }
 
@@ -20,14 +23,17 @@ export function agentsWithIdleLimit(milliseconds: number, options: AgentOptions 
     const addRequest = hooks.addRequest.bind(agent);
     hooks.addRequest = (request, options) => addRequest(failOnUpgrade(request), options);
     const connect = hooks.createConnection.bind(agent);
-    hooks.createConnection = (...how) => {
-      const socket = connect(...how);
+    const limit = (socket: Socket) => {
       const giveUp = () => socket.destroy(new Error(`对方 ${milliseconds / 1000} 秒没有响应`));
       socket.setTimeout(milliseconds, giveUp);
       limitHandshake(socket, milliseconds, giveUp);
       // A client would lift the limit as soon as an answer begins.
       socket.setTimeout = () => socket;
       return socket;
+    };
+    hooks.createConnection = (options, connected) => {
+      const socket = connect(options, (error, late) => connected(error, late && limit(late)));
+      return socket && limit(socket);
     };
     return agent;
   };

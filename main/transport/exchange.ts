@@ -1,6 +1,9 @@
+import { X509Certificate } from 'node:crypto';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import { Agent, request as openRequest } from 'node:https';
+import { isIPv6 } from 'node:net';
 import { pipeline, Readable } from 'node:stream';
+import tls, { type PeerCertificate } from 'node:tls';
 import type { ClientCertBundle } from '../certificate/authority';
 import { limitHandshake } from '../core/handshake';
 import { failOnUpgrade } from '../core/upgrade';
@@ -38,7 +41,14 @@ export const tlsOf = ({ key, cert, caCert }: ClientCertBundle) => ({
   cert,
   ca: caCert,
   rejectUnauthorized: true,
+  checkServerIdentity,
 });
+
+/** Some versions of Node take an IPv6 address for a name, and find it in no certificate. */
+function checkServerIdentity(host: string, cert: PeerCertificate): Error | undefined {
+  if (isIPv6(host) && new X509Certificate(cert.raw).checkIP(host)) return undefined;
+  return tls.checkServerIdentity(host, cert);
+}
 
 export function hostAndPort(address: string) {
   const { hostname, port } = new URL(`https://${address}`);

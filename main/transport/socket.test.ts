@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { TransportWsEvent } from '@bridge/transport';
 import { startFleet } from '../../test/peers/fleet/in-process';
 import type { FleetPeer } from '../../test/peers/fleet/peer';
+import { eventFrom } from '../../test/request';
 import { dialAgentWs } from './agent-socket';
 import { closeSocket, openSocket, sendToSocket } from './window-sockets';
 
@@ -76,7 +77,7 @@ test('a node waits with its output until the page has shown what it got', async 
   let told = 0;
   await vi.waitFor(
     () => {
-      done({} as never, shown() - told);
+      done(eventFrom(page), shown() - told);
       told = shown();
       expect(told).toBe(whole);
     },

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { WebSocket } from 'ws';
+import { WebSocket, type ClientOptions } from 'ws';
 import { getClientCert } from '../certificate/authority';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -42,7 +42,9 @@ export function createWsConnection(nodeId: number, subpath: string, { binary = f
     const identity = await getClientCert();
     if (closed) return;
     // A compressed piece of a terminal's output may hold a thousand times what a page can show at once.
-    socket = new WebSocket(url, { ...tlsOf(identity), perMessageDeflate: false });
+    // What ws passes on to the system's TLS, its typings know differently.
+    const options = { ...tlsOf(identity), perMessageDeflate: false } as unknown as ClientOptions;
+    socket = new WebSocket(url, options);
     socket.on('upgrade', (reply) => reply.socket.setKeepAlive(true, PROBE_AFTER_MS));
     socket.on('open', () => {
       if (!closed) logger.info(TITLE, `节点 ${nodeId} 连接成功`);

@@ -1,5 +1,5 @@
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { BrowserWindow } from 'electron';
+import { BrowserWindow, type WebContents } from 'electron';
 import { PAGE_ERROR_MARK } from '@bridge/logger';
 import { titleBar } from '@bridge/window';
 import { tell } from '../core/ipc';
@@ -30,9 +30,28 @@ function pageAddress(route: string): string {
   return page.href;
 }
 
-function watchMaximize(window: BrowserWindow): void {
-  window.on('maximize', () => tell(window.webContents, titleBar.windowOnMaximized, true));
-  window.on('unmaximize', () => tell(window.webContents, titleBar.windowOnMaximized, false));
+function reportState(window: BrowserWindow): void {
+  const page = window.webContents;
+  window.on('maximize', () => tell(page, titleBar.windowOnMaximized, true));
+  window.on('unmaximize', () => tell(page, titleBar.windowOnMaximized, false));
+  const reportShown = (shown: boolean) => () => tell(page, titleBar.windowOnShown, shown);
+  window.on('show', reportShown(true)).on('restore', reportShown(true));
+  window.on('hide', reportShown(false)).on('minimize', reportShown(false));
+}
+
+/** A page that lives this long after it was loaded again may be given another chance. */
+const PROVEN_AFTER = 60_000;
+
+/** Loads a crashed page again, but not one that keeps crashing. */
+function recoverFromCrash(page: WebContents): void {
+  let lastRecovery = -Infinity;
+  page.on('render-process-gone', (_event, { reason, exitCode }) => {
+    if (reason === 'clean-exit') return;
+    logger.error('页面崩溃', `${reason} (${exitCode})`);
+    if (Date.now() - lastRecovery < PROVEN_AFTER) return;
+    lastRecovery = Date.now();
+    page.reload();
+  });
 }
 
 /** A frameless window of the application: hidden until its page can be shown, and never left by its page. */
@@ -47,17 +66,22 @@ export function createShellWindow(options: ShellWindowOptions, route = ''): Brow
     backgroundColor: '#090a0f',
     webPreferences: {
       preload: here('../preload/preload.cjs'),
-      sandbox: false,
+      sandbox: true,
       contextIsolation: true,
+      // A terminal takes its output in by timers, which would otherwise come to rest in a hidden window.
+      backgroundThrottling: false,
+      // It would underline commands, and fetch dictionaries from elsewhere.
+      spellcheck: false,
       webviewTag,
     },
   });
-  watchMaximize(window);
+  reportState(window);
   window.once('ready-to-show', () => window.show());
   // The one page of all windows would put its own title there.
   if (options.title) window.on('page-title-updated', (event) => event.preventDefault());
 
   const page = window.webContents;
+  recoverFromCrash(page);
   page.setWindowOpenHandler(({ url }) => {
     onLink(url);
     return { action: 'deny' };
