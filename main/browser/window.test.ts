@@ -13,7 +13,7 @@ vi.mock('../window/shell-window', () => ({ createShellWindow: () => new FakeWind
 
 class FakeWindow extends EventEmitter {
   minimized = false;
-  webContents = { isDestroyed: () => false, send: vi.fn() };
+  webContents = { isDestroyed: () => false, on: vi.fn(), send: vi.fn() };
   isDestroyed = () => false;
   isMinimized = () => this.minimized;
   restore = () => (this.minimized = false);
