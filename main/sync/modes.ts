@@ -137,10 +137,11 @@ export async function importReplicaBundle(
     if (isPrimaryMode()) throw new Error('本机正开启主端同步，请先关闭后再导入');
     const localCount = isReplicaMode() ? 0 : countLocalNodes();
     if (localCount && !confirmReplace) return { needConfirm: true, localCount };
+    const otherFleet = !isReplicaMode() || getState().caFp !== payload.caFp;
     const { caCert, syncCert, syncKey } = payload;
     setReplicaData({ keyId, rsaPrivateKey, caCert, syncCert, syncKey, cloud });
     running.heldBack = null;
-    const applied = await applyPayload(payload);
+    const applied = await applyPayload(payload, { otherFleet });
     setMode(MODE_REPLICA);
     return { needConfirm: false, restartRecommended: true, ...applied };
   });
