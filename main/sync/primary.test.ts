@@ -6,7 +6,7 @@ import { dataPath } from '../core/files';
 import { create } from '../credential/store';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';
-import { disableSync, enablePrimary, resetKeypair, resumeSync } from './modes';
+import { disableSync, enablePrimary, resetKeypair } from './modes';
 import { getStatus } from './status';
 import { getKeypair, getState, noteState, purgeReplicaData } from './store';
 import { deleteRemote, getRemote, putRemote } from './target';
@@ -134,13 +134,11 @@ test('says that it cannot publish, and how it can again', async () => {
   // What is left after the encrypted data were given up.
   database.run("DELETE FROM config WHERE key = 'sync:keypair'");
   database.update('credentials', credentialId, { config: '{}' });
-  resumeSync();
-  await expect
-    .poll(() => getStatus().primary, PATIENCE)
-    .toMatchObject({
-      lastResult: 'error',
-      lastError: '协同密钥已随放弃的加密数据删除，请先重新填写同步凭证，再到设置中重置协同密钥',
-    });
+  await runPrimaryCycle('定时');
+  expect(getStatus().primary).toMatchObject({
+    lastResult: 'error',
+    lastError: '协同密钥已随放弃的加密数据删除，请先重新填写同步凭证，再到设置中重置协同密钥',
+  });
   await expect(resetKeypair()).rejects.toThrow();
   database.update('credentials', credentialId, { config: JSON.stringify(s3.config) });
   await expect(uploadNow()).rejects.toThrow('如确认覆盖请重置协同密钥');
