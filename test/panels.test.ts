@@ -70,6 +70,17 @@ test('a self-signed panel opens at its login page after a failed login, and logg
   await showsHeading(secure, '概览');
 });
 
+test('on one host, each panel opens under its own login or none', async () => {
+  await button(card('无密钥'), '打开面板').click();
+  await showsHeading(secure, '请登录');
+  await button(card('自签'), '打开面板').click();
+  await showsHeading(secure, '概览');
+  // The browser lets no cookie of a plain page replace a secure one.
+  await button(card('明文'), '打开面板').click();
+  await showsHeading(plain, '概览');
+  expect(await card('明文').getByText('自动登录成功').count()).toBe(1);
+});
+
 test("a stranger's certificate gets no request, from the login or from the browser", async () => {
   await secure.changeCertificate();
   secure.requests.length = 0;

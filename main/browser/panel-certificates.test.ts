@@ -47,8 +47,8 @@ test('accepts the last five certificates of a panel, and leaves every other to t
   expect(prints.map((print) => verdict('panel.example', print))).toEqual([0, -3, 0, 0, 0, 0]);
   expect(verdict('other.example', prints[5]!)).toBe(-3);
 
-  untrustPanelCert('panel.example');
-  expect(verdict('panel.example', prints[5]!)).toBe(-3);
+  untrustPanelCert('panel.example', [normalizeFingerprint(prints[5]!.toString('hex'))!]);
+  expect([verdict('panel.example', prints[4]!), verdict('panel.example', prints[5]!)]).toEqual([0, -3]);
 });
 
 test('accepts a pinned certificate that the session remembers as refused, in that session alone', () => {

@@ -29,7 +29,13 @@ export function trustPanelCert({ host, fingerprint }: { host: unknown; fingerpri
   pins.set(name, [...others, pin].slice(-MAX_PINS));
 }
 
-export const untrustPanelCert = (host: unknown) => void pins.delete(normalizeHost(host));
+export function untrustPanelCert(host: unknown, fingerprints: readonly string[]): void {
+  const name = normalizeHost(host);
+  pins.set(
+    name,
+    (pins.get(name) ?? []).filter((pin) => !fingerprints.includes(pin)),
+  );
+}
 
 function isPinned(host: string, reported: string): boolean {
   const fingerprint = normalizeFingerprint(reported);

@@ -88,12 +88,25 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test('a file that is no database is never replaced', async () => {
-  mkdirSync(dataPath());
-  writeFileSync(file, 'not a database, but perhaps somebody can save it');
-  await expect(database.init()).rejects.toThrow('not a database');
-  expect(() => database.setConfig('key', 'value')).toThrow();
-  expect(() => database.runBatch(() => {})).toThrow();
+test.each<[string, (image: Buffer) => Buffer]>([
+  ['no database', () => Buffer.from('but perhaps somebody can save it')],
+  ['empty', () => Buffer.alloc(0)],
+  ['cut off', (image) => image.subarray(0, image.length / 2)],
+  ['damaged in one table', (image) => image.fill(0xff, image.length - 4096)],
+])('a file that is %s is named and never replaced', async (_, damage) => {
+  await database.init();
+  database.batchInsert(
+    'nodes',
+    Array.from({ length: 99 }, (_node, index) => node(index + 1, 'x'.repeat(200))),
+  );
   database.close();
-  expect(readFileSync(file, 'utf8')).toContain('somebody can save it');
+  const damaged = damage(readFileSync(file));
+  writeFileSync(file, damaged);
+
+  await expect(database.init()).rejects.toThrow(file);
+  expect(() => database.findAll('nodes')).toThrow(`数据库 ${file} 无法读取：文件`);
+  expect(() => database.setConfig('key', 'value')).toThrow(file);
+  expect(() => database.runBatch(() => {})).toThrow(file);
+  database.close();
+  expect(readFileSync(file).equals(damaged)).toBe(true);
 });

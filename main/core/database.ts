@@ -14,6 +14,7 @@ import { dirname } from 'node:path';
 import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
 import { dataPath, PRIVATE_FILE } from './files';
 import { logger } from './logger';
+import { reasonOf } from './reason';
 
 export type { Engine, SqlValue };
 export type Row = Record<string, SqlValue>;
@@ -87,6 +88,7 @@ export class Database {
   /** Grows with every change: what was read at another revision may be out of date. */
   revision = 0;
   private sql: SqlJsStatic | null = null;
+  private whyClosed = '数据库未打开';
   /** What the file holds; null while memory holds more than could be written. */
   private written: Uint8Array | null = null;
 
@@ -96,10 +98,26 @@ export class Database {
     mkdirSync(dirname(this.dbPath), { recursive: true });
     this.removeStaleTemporaryFiles();
     this.sql = await initSqlJs();
-    this.db = new this.sql.Database(existsSync(this.dbPath) ? readFileSync(this.dbPath) : undefined);
-    this._ensureTables();
+    this.open(this.sql);
     this._persist();
     this._initialized = true;
+  }
+
+  private open({ Database: Engine }: SqlJsStatic): void {
+    try {
+      const image = existsSync(this.dbPath) ? readFileSync(this.dbPath) : undefined;
+      // It would pass for a new database, but none was ever written so.
+      if (image?.length === 0) throw new Error('文件是空的');
+      this.db = new Engine(image);
+      this._ensureTables();
+      // Damage that showed only later would have been written back by then.
+      for (const table of Object.keys(TABLES) as Table[]) this.findAll(table);
+    } catch (error) {
+      this.db?.close();
+      this.db = null;
+      this.whyClosed = `数据库 ${this.dbPath} 无法读取：${reasonOf(error)}。程序没有改动该文件`;
+      throw new Error(this.whyClosed, { cause: error });
+    }
   }
 
   _ensureTables(): void {
@@ -213,7 +231,7 @@ export class Database {
   }
 
   private engine(): Engine {
-    if (!this.db) throw new Error('数据库未打开');
+    if (!this.db) throw new Error(this.whyClosed);
     return this.db;
   }
 

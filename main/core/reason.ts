@@ -13,6 +13,7 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
   [/^HPE_INVALID_CONSTANT$/, '对方不是 HTTP 服务'],
   [/^listen EACCES\b/, '没有使用该端口的权限'],
+  [/^(file is not a database|database disk image is malformed)$/, '文件已损坏'],
   [/^ENAMETOOLONG\b/, '文件名过长'],
   [/^ENOSPC\b/, '本机磁盘空间不足'],
   // Connections fail with these codes too; only a file's message begins with the code.

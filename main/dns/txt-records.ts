@@ -1,3 +1,4 @@
+import type { AliyunDnsRecord, DnspodRecord, DnsRecordPage } from '@bridge/dns';
 import type * as aliyun from './aliyun';
 import type * as dnspod from './dnspod';
 import * as rainyun from './rainyun';
@@ -16,9 +17,20 @@ export type RecordId = number | string;
 
 export interface TxtOperations {
   add(record: TxtRecord): Promise<RecordId | undefined>;
-  /** Reads the first page only. */
   findRecordId(record: TxtRecord): Promise<RecordId | undefined>;
   remove(record: TxtRecord, recordId: RecordId): Promise<unknown>;
+}
+
+/** The first record that fits, on whatever page of the provider's list it is. */
+async function findRecord<Row>(
+  readPage: (page: number) => Promise<DnsRecordPage<Row>>,
+  fits: (row: Row) => boolean,
+): Promise<Row | undefined> {
+  for (let page = 1; ; page++) {
+    const { records, hasMore } = await readPage(page);
+    const found = records.find(fits);
+    if (found || !hasMore) return found;
+  }
 }
 
 /** Aliyun and DNSPod differ only in the name of the default line and in that of the filter for a host. */
@@ -32,9 +44,12 @@ export const txtByDomainName = (
     return (await client.createRecord(credentialId, domain, data)).recordId;
   },
   async findRecordId({ credentialId, domain, txtHost, value }) {
-    const query = { [hostFilter]: txtHost, recordType: 'TXT' };
-    const { records } = await client.getRecordList(credentialId, domain, query);
-    return records.find((record) => record.name === txtHost && record.value === value)?.recordId;
+    const found = await findRecord<AliyunDnsRecord | DnspodRecord>(
+      (page) =>
+        client.getRecordList(credentialId, domain, { [hostFilter]: txtHost, recordType: 'TXT', page }),
+      (record) => record.name === txtHost && record.value === value,
+    );
+    return found?.recordId;
   },
   remove: ({ credentialId, domain }, recordId) => client.deleteRecord(credentialId, domain, recordId),
 });
@@ -58,8 +73,11 @@ export const txtByDomainId: TxtOperations = {
     return reply?.data?.record_id ?? reply?.record_id;
   },
   async findRecordId(record) {
-    const { records } = await rainyun.getRecordList(record.credentialId, domainIdOf(record));
-    return records.find(({ host, value }) => host === record.txtHost && value === record.value)?.record_id;
+    const found = await findRecord(
+      (page) => rainyun.getRecordList(record.credentialId, domainIdOf(record), { page }),
+      ({ host, value }) => host === record.txtHost && value === record.value,
+    );
+    return found?.record_id;
   },
   remove: (record, recordId) => rainyun.deleteRecord(record.credentialId, domainIdOf(record), recordId),
 };

@@ -24,7 +24,7 @@ async function deploy(
   signal: AbortSignal,
   onProgress: OnProgress,
   addLog: AddLog,
-) {
+): Promise<string> {
   const total = nodeIds.length;
   const failures: string[] = [];
   let done = 0;
@@ -47,9 +47,12 @@ async function deploy(
 
   if (signal.aborted) addLog(`用户取消，已处理 ${done}/${total}`);
   addLog('──── 汇总 ────');
-  addLog(`成功 ${done - failures.length} 个，失败 ${failures.length} 个（共 ${total}）`);
+  const summary = `成功 ${done - failures.length} 个，失败 ${failures.length} 个（共 ${total}）`;
+  addLog(summary);
   if (failures.length) addLog(`失败节点: ${failures.join(', ')}`);
   if (done < total) addLog(`未处理 ${total - done} 个（用户取消）`);
+  if (failures.length === total) throw new Error(summary);
+  return summary;
 }
 
 /** Tells nodes, one after the other, to report to the L2 master; returns the task's id. */

@@ -1,9 +1,10 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import type { L2Config } from '@bridge/l2';
 import { isPort, objectWith, textField } from '../core/checks';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { messageOf } from '../core/ipc';
+import { parseJson } from '../core/json';
 import { logger } from '../core/logger';
 
 const TITLE = 'L2配置';
@@ -12,14 +13,20 @@ const LONGEST_HOST = 253;
 
 const settingsPath = () => dataPath('l2-config.json');
 
-/** Where the L2 master is, or null while nobody has said. */
+/** Where the L2 master is, or null while nobody has said. Fails when what was said cannot be read. */
+export function readL2Config(): L2Config | null {
+  if (!existsSync(settingsPath())) return null;
+  const stored = parseJson(readFileSync(settingsPath(), 'utf8')) as L2Config | null;
+  if (stored?.host && stored.mtlsPort && stored.agentPort) return stored;
+  throw new Error('L2 设置文件 l2-config.json 已损坏，请在“辅助主控”页重新保存地址');
+}
+
+/** The same for whoever can do without. */
 export function getL2Config(): L2Config | null {
   try {
-    const stored = JSON.parse(readFileSync(settingsPath(), 'utf8')) as L2Config;
-    return stored.host && stored.mtlsPort && stored.agentPort ? stored : null;
+    return readL2Config();
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
-      logger.error(TITLE, `读取失败: ${messageOf(error)}`);
+    logger.error(TITLE, `读取失败: ${messageOf(error)}`);
     return null;
   }
 }

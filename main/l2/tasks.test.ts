@@ -47,8 +47,8 @@ test('takes every valid node id once', () => {
 test('nodes learn one after the other where to report; a failed one stops nobody', async () => {
   const taskId = batchDeployConfig({ nodeIds: [3, 5, 7] });
   expect(() => batchDeployConfig({ nodeIds: [3] })).toThrow(`（${taskId.slice(0, 8)}）`);
-  const { status, logs } = await outcome(taskId);
-  expect(status).toBe('completed');
+  const { status, message, logs } = await outcome(taskId);
+  expect([status, message]).toEqual(['completed', '成功 2 个，失败 1 个（共 3）']);
   expect(logs).toEqual([
     '开始批量下发，共 3 个节点',
     '[1/3] 节点 3 (新增) ✓ 成功',
@@ -64,9 +64,10 @@ test('nodes learn one after the other where to report; a failed one stops nobody
   });
 
   master.faults.set('/key/generate', { refuse: '密钥已满' });
-  const { logs: second } = await outcome(batchDeployConfig({ nodeIds: [3] }));
+  const second = await outcome(batchDeployConfig({ nodeIds: [3] }));
   master.faults.clear();
-  expect(second).toContain('[1/1] 节点 3 ✗ 密钥已满');
+  expect(second).toMatchObject({ status: 'failed', message: '成功 0 个，失败 1 个（共 1）' });
+  expect(second.logs).toContain('[1/1] 节点 3 ✗ 密钥已满');
 });
 
 test('a single link and a batch never give a node two keys', async () => {

@@ -3,6 +3,7 @@ import { getBrowserSession } from '../browser/embedded-pages';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { parseUrl } from '../core/urls';
+import { originOf, type PanelConfig } from './config';
 import { SESSION_COOKIES, type PanelLoginResult } from './login';
 
 const TITLE = '面板打开';
@@ -29,6 +30,25 @@ const LOGIN_STATE_PATCH = `(() => {
 
 /** Origins whose next page is to be marked as logged in, and until when. */
 const pendingLoginOrigins = new Map<string, number>();
+
+/** The login that each host's cookies are for: all its ports and protocols share them. */
+const openedFor = new Map<string, string>();
+
+/**
+ * Ends the session of another login, under which a panel would else open when its own login fails. A session that the
+ * operator began by hand stays until another login opens the host.
+ */
+export async function endOtherSession(credentialId: number, config: PanelConfig): Promise<void> {
+  const { host, username } = config;
+  const login = JSON.stringify([credentialId, username, originOf(config)]);
+  const former = openedFor.get(host);
+  openedFor.set(host, login);
+  if (former === undefined || former === login) return;
+  pendingLoginOrigins.delete(new URL(originOf(config)).origin);
+  for (const name of SESSION_COOKIES)
+    for (const protocol of ['https', 'http'])
+      await getBrowserSession().cookies.remove(`${protocol}://${host}`, name);
+}
 
 async function setCookies({ origin, cookies }: PanelLoginResult): Promise<void> {
   for (const { name, value } of cookies) {

@@ -6,8 +6,10 @@ import { request } from '../../test/request';
 import { trustPanelCert, untrustPanelCert } from '../browser/panel-certificates';
 import { openInBrowserWindow } from '../browser/window';
 import { database } from '../core/database';
+import { appendLine } from '../core/files';
 import { registerCredentialIpc } from '../credential/requests';
 import { maybeBootstrapPanelLogin } from './browser-login';
+import { knownCertificatesPath } from './known-certificates';
 import { registerPanelIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
@@ -17,6 +19,7 @@ vi.mock('../browser/panel-certificates', { spy: true });
 const stored = new Map<string | undefined, CookiesSetDetails>();
 const cookies = {
   set: vi.fn(async (cookie: CookiesSetDetails) => void stored.set(cookie.name, cookie)),
+  remove: async (_url: string, name: string) => void stored.delete(name),
   get: async ({ name }: { name: string }) => (stored.has(name) ? [stored.get(name)] : []),
 };
 let plain: Panel;
@@ -95,7 +98,27 @@ test('a failed login still pins and opens a self-signed panel; a good one of ano
   await open(plain.credential('明文旧密码', { password: 'old' }));
   expect(untrustPanelCert).not.toHaveBeenCalled();
   expect(await open(plain.credential('明文'))).toEqual({ loginOk: true, message: '', url: plain.origin });
-  expect(untrustPanelCert).toHaveBeenCalledWith('127.0.0.1');
+  // The other port of this host keeps its pin, and so its open tab.
+  expect(untrustPanelCert).toHaveBeenLastCalledWith('127.0.0.1', []);
+  // This one was self-signed once, and had a certificate of its own and one that it shared.
+  const own = 'AB:'.repeat(32).slice(0, -1);
+  for (const fingerprint of [own, secure.certificate().fingerprint256])
+    appendLine(knownCertificatesPath(), `127.0.0.1:${plain.config.port} ${fingerprint}`);
+  await open(plain.credential('明文'));
+  expect(untrustPanelCert).toHaveBeenLastCalledWith('127.0.0.1', [own]);
+});
+
+test('a failed login never opens a panel under the session of another; one made by hand lasts', async () => {
+  const wrong = await request('credentialCreate', plain.credential('别人', { password: 'old' }));
+  await open(plain.credential('本人'));
+  expect(stored.has('psession')).toBe(true);
+  expect(await request('panelOpen', wrong.id)).toMatchObject({ loginOk: false });
+  expect([...stored.keys()].filter((name) => name !== 'panel_public_key')).toEqual([]);
+
+  const byHand = { url: plain.origin, name: 'psession', value: 'by hand' };
+  await cookies.set(byHand);
+  await request('panelOpen', wrong.id);
+  expect(stored.get('psession')).toBe(byHand);
 });
 
 test("a session that the browser refuses is no login, though an earlier one's cookies are there", async () => {

@@ -5,8 +5,9 @@ import { membersOf } from '../core/checks';
 import { handle, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { openCredential } from '../credential/open';
-import { handOverLogin } from './browser-login';
+import { endOtherSession, handOverLogin } from './browser-login';
 import { checkPanelConfig, panelUrl, type PanelConfig } from './config';
+import { certificatesOnlyOf } from './known-certificates';
 import { login1panel, PanelLoginError, type PanelLoginResult } from './login';
 
 type PanelLogin = (config: PanelConfig) => Promise<PanelLoginResult>;
@@ -35,11 +36,11 @@ async function testPanel(credential: unknown): Promise<PanelTestReply> {
 
 /** A self-signed panel is pinned after a failed login too, or the operator could not log in by hand. */
 async function loginAndPin(login: PanelLogin, config: PanelConfig): Promise<PanelLoginResult> {
-  const { host, selfSigned } = config;
+  const { host, port, selfSigned } = config;
   try {
     const result = await login(config);
     if (selfSigned) trustPanelCert({ host, fingerprint: result.certFingerprint });
-    else untrustPanelCert(host);
+    else untrustPanelCert(host, certificatesOnlyOf(host, port));
     return result;
   } catch (error) {
     if (selfSigned && error instanceof PanelLoginError)
@@ -57,7 +58,7 @@ async function openPanel(id: unknown): Promise<PanelOpenReply> {
 
   let message = '';
   try {
-    await handOverLogin(await loginAndPin(login, config));
+    await handOverLogin(await loginAndPin(login, config).finally(() => endOtherSession(id, config)));
   } catch (error) {
     message = messageOf(error) || '登录失败';
     logger.warning('面板打开', `自动登录失败 ${credential.name}: ${message}`);

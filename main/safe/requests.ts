@@ -4,7 +4,7 @@ import { membersOf, textField } from '../core/checks';
 import { handle } from '../core/ipc';
 import { logger } from '../core/logger';
 import { checkStatus } from '../secrets/master-key';
-import { broadcast } from '../sync/status';
+import { resumeSync } from '../sync/modes';
 import { startTask, type TaskExecutor } from '../task/manager';
 import { disableEncryption, enableEncryption, refuseWhenOff, refuseWhenOn } from './switch';
 
@@ -29,8 +29,7 @@ function start(title: string, name: string, type: string, data: { mode?: Disable
   const ended = ({ id, status, message }: TaskRecord) => {
     if (status === 'completed') logger.info(title, `任务完成: ${id}`);
     else logger.error(title, `任务失败: ${id} - ${message}`);
-    // What sync keeps is sealed too: it may have become readable, or be gone.
-    broadcast();
+    resumeSync();
   };
   const id = startTask({ name, type, data, job, logTitle: title, cancellable: false, ended });
   logger.info(title, `任务已创建: ${id}${data.mode ? `（${data.mode}）` : ''}`);

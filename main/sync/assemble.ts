@@ -3,7 +3,7 @@ import type { SyncSettings } from '@bridge/sync';
 import { ensureCA } from '../certificate/authority';
 import { database } from '../core/database';
 import { openCredential } from '../credential/open';
-import { getL2Config } from '../l2/settings';
+import { readL2Config } from '../l2/settings';
 import { ensureSyncCert } from './certificate';
 import { buildPayload, isStorageType, type StorageCredential, type SyncPayload } from './payload';
 import { getSettings } from './store';
@@ -31,7 +31,7 @@ export async function assemblePayload(seq: number): Promise<SyncPayload> {
     syncCert: cert,
     syncKey: key,
     nodes: database.findAll<NodeRecord>('nodes'),
-    l2: getL2Config(),
+    l2: readL2Config(),
     cloudCredential: snapshotCredential(settings),
   });
 }

@@ -9,7 +9,7 @@ import { explained } from './explained';
 import type { SyncPayload } from './payload';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';
-import { getReplicaData, getState, noteState, type ReplicaData } from './store';
+import { getReplicaData, getState, noteFailure, noteState, type ReplicaData } from './store';
 import { getRemote } from './target';
 
 const TITLE = '多端协同';
@@ -18,6 +18,19 @@ const FETCH_INTERVAL = 30 * 60_000;
 const FIRST_FETCH = 2000;
 
 let timer: NodeJS.Timeout | undefined;
+
+/** What this desktop follows. Why it follows nobody stands in the status. */
+function openReplicaData(): ReplicaData {
+  try {
+    const replica = getReplicaData();
+    if (!replica) throw new Error('副本端协同数据未导入，请在设置中导入协同文件');
+    return replica;
+  } catch (error) {
+    noteFailure(error);
+    broadcast();
+    throw error;
+  }
+}
 
 /** What the primary has published last; null while it has published nothing. */
 async function readPayload({ cloud, keyId, rsaPrivateKey }: ReplicaData): Promise<SyncPayload | null> {
@@ -54,8 +67,7 @@ async function takeOver(payload: SyncPayload | null): Promise<SyncFetched> {
 export async function fetchNow(): Promise<SyncFetched> {
   if (!isReplicaMode()) throw new Error(NOT_REPLICA);
   if (running.fetching) return { result: 'busy' };
-  const replica = getReplicaData();
-  if (!replica) throw new Error('副本端协同数据未导入');
+  const replica = openReplicaData();
   // Nothing new to start, unless the data could not be read when the program did.
   startReplica();
   // The storage may take its time, and the operator may leave or follow another primary meanwhile.
@@ -68,7 +80,7 @@ export async function fetchNow(): Promise<SyncFetched> {
       return takeOver(payload);
     });
   } catch (error) {
-    if (stillFollows()) noteState({ lastResult: 'error', lastError: messageOf(error) });
+    if (stillFollows()) noteFailure(error);
     throw error;
   } finally {
     running.fetching = false;
@@ -90,7 +102,7 @@ export async function confirmCaChange(): Promise<SyncApplied> {
   return applied;
 }
 
-async function runReplicaCycle(reason: string): Promise<void> {
+export async function runReplicaCycle(reason: string): Promise<void> {
   if (!isReplicaMode()) return;
   try {
     const { result } = await fetchNow();
@@ -102,11 +114,7 @@ async function runReplicaCycle(reason: string): Promise<void> {
 
 export function startReplica(): void {
   if (timer) return;
-  const replica = getReplicaData();
-  if (!replica) {
-    logger.warning(TITLE, '副本端模式但未导入协同数据，请在设置中导入协同文件');
-    return;
-  }
+  const replica = openReplicaData();
   try {
     installIdentity(replica);
   } catch (error) {

@@ -15,7 +15,7 @@ import {
 import { applyPayload } from './apply';
 import { assemblePayload } from './assemble';
 import { buildBundle, type SyncBundleContent } from './bundle';
-import { startReplica } from './fetch';
+import { runReplicaCycle, startReplica } from './fetch';
 import { generateRsaKeyPair } from './key-pair';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';
@@ -43,6 +43,14 @@ export function startSync(): void {
   } catch (error) {
     logger.error(TITLE, `同步服务启动失败: ${messageOf(error)}`);
   }
+}
+
+/** What sync keeps may have become readable with the other secrets, or have gone with them. */
+export function resumeSync(): void {
+  const reason = '数据加密变更';
+  broadcast();
+  requestUpload(reason);
+  void runReplicaCycle(reason);
 }
 
 async function renewKeypair(): Promise<string> {
@@ -137,10 +145,11 @@ export async function importReplicaBundle(
     if (isPrimaryMode()) throw new Error('本机正开启主端同步，请先关闭后再导入');
     const localCount = isReplicaMode() ? 0 : countLocalNodes();
     if (localCount && !confirmReplace) return { needConfirm: true, localCount };
+    const otherFleet = !isReplicaMode() || getState().caFp !== payload.caFp;
     const { caCert, syncCert, syncKey } = payload;
     setReplicaData({ keyId, rsaPrivateKey, caCert, syncCert, syncKey, cloud });
     running.heldBack = null;
-    const applied = await applyPayload(payload);
+    const applied = await applyPayload(payload, { otherFleet });
     setMode(MODE_REPLICA);
     return { needConfirm: false, restartRecommended: true, ...applied };
   });

@@ -1,6 +1,8 @@
+import { rmSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { database } from '../core/database';
+import { dataPath } from '../core/files';
 import { create } from '../credential/store';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';
@@ -95,7 +97,9 @@ test('a burst of changes gives one upload, 3 s after the last of them', async ()
 
 test("leaves somebody else's object alone", async () => {
   await putRemote(target(), 'the only copy of a thesis');
-  await expect(enable()).rejects.toThrow('云端路径已被非同步信封的对象占用，请更换路径或使用强制上传');
+  await expect(enable()).rejects.toThrow(
+    '云端路径已被非同步信封的对象占用，请更换路径，或重置协同密钥来覆盖',
+  );
   expect(getState()).toMatchObject({ seq: 0, lastResult: 'error' });
   expect(await disableSync({ removeRemote: true })).toContain('占用');
   expect(Buffer.from((await getRemote(target()))!).toString()).toBe('the only copy of a thesis');
@@ -123,6 +127,31 @@ test('a new key pair takes the place of the old one at the target', async () => 
   const { keyId, seq } = await resetKeypair();
   expect(keyId).not.toBe(before);
   expect(await published()).toMatchObject({ seq });
+});
+
+test('says that it cannot publish, and how it can again', async () => {
+  await enable();
+  // What is left after the encrypted data were given up.
+  database.run("DELETE FROM config WHERE key = 'sync:keypair'");
+  database.update('credentials', credentialId, { config: '{}' });
+  await runPrimaryCycle('定时');
+  expect(getStatus().primary).toMatchObject({
+    lastResult: 'error',
+    lastError: '协同密钥已随放弃的加密数据删除，请先重新填写同步凭证，再到设置中重置协同密钥',
+  });
+  await expect(resetKeypair()).rejects.toThrow();
+  database.update('credentials', credentialId, { config: JSON.stringify(s3.config) });
+  await expect(uploadNow()).rejects.toThrow('如确认覆盖请重置协同密钥');
+  await resetKeypair();
+  expect([getState().lastResult, (await published())?.nodes.length]).toEqual(['ok', 1]);
+});
+
+test('does not publish L2 settings that it cannot read', async () => {
+  writeFileSync(dataPath('l2-config.json'), '{"host":"l2.exam');
+  await expect(enable()).rejects.toThrow('l2-config.json 已损坏');
+  expect(await published()).toBeNull();
+  rmSync(dataPath('l2-config.json'));
+  expect(await uploadNow()).toMatchObject({ nodes: 1 });
 });
 
 test('leaving with deletion outlasts an upload that is under way', async () => {

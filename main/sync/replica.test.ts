@@ -5,6 +5,7 @@ import { startS3 } from '../../test/peers/s3';
 import { getIdentity } from '../certificate/replica-identity';
 import { database } from '../core/database';
 import { getL2Config } from '../l2/settings';
+import { list, upsert } from '../service-credential/store';
 import type { SyncBundleContent } from './bundle';
 import { buildEnvelope } from './envelope';
 import { confirmCaChange, fetchNow } from './fetch';
@@ -155,4 +156,25 @@ test('replaces nodes of its own only with consent', async () => {
     nodes: 0,
   });
   await expect(enablePrimary({})).rejects.toThrow('副本端模式不能开启主端同步，请先恢复独立模式');
+});
+
+test("another fleet's node gets no password of the node that had its id", async () => {
+  const nodesWithPassword = () => list().map(({ nodeId }) => nodeId);
+  const moved = { ...node(2), address: '10.0.9.2:3008' };
+  await disableSync({});
+  // Node 3 is no longer listed, and node 4 is not in the other fleet.
+  database.insert('nodes', { ...node(2) });
+  for (const id of [0, 1, 2, 3, 4]) upsert(id, 'mysql', 'mysql8', 'secret');
+  const consent = { confirmReplace: true };
+  await importReplicaBundle(bundle(payload(1, [node(1), moved, node(3)])), consent);
+  expect(nodesWithPassword()).toEqual([0, 1, 4]);
+
+  // The same fleet's server has only moved.
+  const movedAgain = { ...node(1), address: '10.0.9.1:3008' };
+  await publish(payload(2, [movedAgain]));
+  await fetchNow();
+  await importReplicaBundle(bundle(payload(3, [node(1)])));
+  expect(nodesWithPassword()).toEqual([0, 1, 4]);
+  await importReplicaBundle(bundle(payload(1, [movedAgain], { caCert: pem('other') })));
+  expect(nodesWithPassword()).toEqual([0, 4]);
 });

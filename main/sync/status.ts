@@ -8,14 +8,18 @@ import { getMode, isPrimaryMode } from '../core/sync-mode';
 import { running } from './running';
 import { getKeypair, getReplicaData, getSettings, getState, getSyncCert } from './store';
 
-function syncCertRemainingHours(): number | null {
-  const record = isPrimaryMode() ? getSyncCert() : null;
-  if (!record) return null;
+/** What does not open must not hide the mode. */
+function orNull<Value>(read: () => Value): Value | null {
   try {
-    return getCertExpiry(record.cert).remainingHours;
+    return read();
   } catch {
     return null;
   }
+}
+
+function syncCertRemainingHours(): number | null {
+  const record = getSyncCert();
+  return record && getCertExpiry(record.cert).remainingHours;
 }
 
 export function getStatus(): SyncStatus {
@@ -25,10 +29,10 @@ export function getStatus(): SyncStatus {
     lastError = '',
     lastUploadAt = null,
     lastFetchedAt = null,
-  } = getState();
-  const settings = getSettings();
-  const keypair = getKeypair();
-  const replica = getReplicaData();
+  } = orNull(getState) ?? {};
+  const settings = orNull(getSettings);
+  const keypair = orNull(getKeypair);
+  const replica = orNull(getReplicaData);
   return {
     mode: getMode(),
     phase: running.uploading ? 'uploading' : running.fetching ? 'fetching' : 'idle',
@@ -37,7 +41,7 @@ export function getStatus(): SyncStatus {
       settings,
       keyId: keypair?.keyId ?? null,
       keypairCreatedAt: keypair?.createdAt ?? null,
-      certRemainingHours: syncCertRemainingHours(),
+      certRemainingHours: isPrimaryMode() ? orNull(syncCertRemainingHours) : null,
       seq,
       lastUploadAt,
       lastResult,

@@ -1,6 +1,7 @@
 import type { SyncOutcome, SyncSettings } from '@bridge/sync';
 import { membersOf, positiveInt, textField } from '../core/checks';
 import { database } from '../core/database';
+import { messageOf } from '../core/ipc';
 import { dec, enc } from '../secrets/secrets';
 import { explained } from './explained';
 import type { RsaKeyPair } from './key-pair';
@@ -56,9 +57,8 @@ function readPlain<Value>(key: string): Value | null {
 function readSealed<Value>(key: string): Value | null {
   const stored = database.getConfig(key);
   if (stored === null) return null;
-  const failure = `同步数据 ${key} 解密失败（可能加密密钥已变更），请重新配置多端协同`;
-  const text = explained(failure, () => dec(stored));
-  if (text === null) throw new Error(failure);
+  const text = explained('协同数据已加密，当前设备无法解密，请先使用恢复密钥', () => dec(stored));
+  if (text === null) throw new Error(`同步数据 ${key} 解密失败（可能加密密钥已变更），请重新配置多端协同`);
   return parse<Value>(key, text);
 }
 
@@ -77,6 +77,8 @@ export const setReplicaData = (data: ReplicaData) => writeSealed('sync:replica',
 
 /** Members that are not named stay as they are. */
 export const noteState = (change: Partial<SyncState>) => setState({ ...getState(), ...change });
+export const noteFailure = (error: unknown) =>
+  noteState({ lastResult: 'error', lastError: messageOf(error) });
 
 export function clampValidityDays(value: unknown): number {
   const days = Number(value);

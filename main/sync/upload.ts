@@ -7,7 +7,7 @@ import { assemblePayload, snapshotCredential } from './assemble';
 import { buildEnvelope, isEnvelopeShape, openEnvelope, type SyncEnvelope } from './envelope';
 import { running, storageInTurn } from './running';
 import { broadcast } from './status';
-import { getKeypair, getSettings, getState, noteState, type SyncKeypair } from './store';
+import { getKeypair, getSettings, getState, noteFailure, noteState, type SyncKeypair } from './store';
 import { deleteRemote, getRemote, putRemote, type SyncCloudTarget } from './target';
 
 const TITLE = '多端协同';
@@ -34,7 +34,7 @@ async function readPublished(target: SyncCloudTarget, keyId = ''): Promise<SyncE
   const envelope = parseJson(text);
   if (isEnvelopeShape(envelope)) return envelope;
   if (isBrokenOff(text, keyId)) return null;
-  throw new Error('云端路径已被非同步信封的对象占用，请更换路径或使用强制上传');
+  throw new Error('云端路径已被非同步信封的对象占用，请更换路径，或重置协同密钥来覆盖');
 }
 
 /** The number of the last upload that replicas may have seen. */
@@ -45,7 +45,7 @@ async function lastPublishedSeq(
   const envelope = await readPublished(target, keyId);
   if (!envelope) return 0;
   if (envelope.keyId !== keyId)
-    throw new Error('云端路径已被其他密钥的数据占用（另一套主控或重置前旧数据），如确认覆盖请使用强制上传');
+    throw new Error('云端路径已被其他密钥的数据占用（另一套主控或重置前旧数据），如确认覆盖请重置协同密钥');
   try {
     return openEnvelope(envelope, privatePem).seq;
   } catch {
@@ -71,15 +71,16 @@ async function publish(keypair: SyncKeypair, { path }: SyncSettings, force: bool
 export async function uploadNow({ force = false } = {}): Promise<SyncUploaded | SyncBusy> {
   if (!isPrimaryMode()) throw new Error(NOT_PRIMARY);
   if (running.uploading) return { result: 'busy' };
-  const keypair = getKeypair();
-  if (!keypair) throw new Error('协同密钥对尚未生成，请先完成主端设置');
-  const settings = getSettings();
-  if (!settings) throw new Error('主端同步设置未配置');
   running.uploading = true;
   try {
+    const keypair = getKeypair();
+    if (!keypair)
+      throw new Error('协同密钥已随放弃的加密数据删除，请先重新填写同步凭证，再到设置中重置协同密钥');
+    const settings = getSettings();
+    if (!settings) throw new Error('主端同步设置未配置');
     return await storageInTurn(() => publish(keypair, settings, force));
   } catch (error) {
-    if (isPrimaryMode()) noteState({ lastResult: 'error', lastError: messageOf(error) });
+    if (isPrimaryMode()) noteFailure(error);
     throw error;
   } finally {
     running.uploading = false;

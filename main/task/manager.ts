@@ -6,13 +6,16 @@ import { writeLog } from './log';
 
 export type OnProgress = (progress: number, message?: string) => void;
 export type AddLog = (message: string) => void;
-/** The job behind a task. `signal` fires when the operator cancels; a task that cannot be cancelled has none. */
+/**
+ * The job behind a task. `signal` fires when the operator cancels; a task that cannot be cancelled has none. A text
+ * that the job returns is the task's last message.
+ */
 export type TaskExecutor = (
   taskId: string,
   signal: AbortSignal | undefined,
   onProgress: OnProgress,
   addLog: AddLog,
-) => Promise<unknown>;
+) => Promise<string | void>;
 
 export interface TaskOptions {
   cancellable?: boolean;
@@ -105,8 +108,8 @@ export class TaskManager {
 
     change(task, { status: 'running', message: '任务开始执行' });
     try {
-      await executor(id, controller?.signal, onProgress, addLog);
-      if (!wasCancelled(task)) change(task, { status: 'completed', progress: 100, message: '任务执行完成' });
+      const message = (await executor(id, controller?.signal, onProgress, addLog)) || '任务执行完成';
+      if (!wasCancelled(task)) change(task, { status: 'completed', progress: 100, message });
     } catch (error) {
       if (isAbort(error) || wasCancelled(task)) {
         change(task, { status: 'cancelled', message: CANCELLED });

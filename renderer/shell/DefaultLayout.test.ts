@@ -9,6 +9,7 @@ const stubs = {
   StarryBackground: true,
   SideMenu: true,
   TabBar: true,
+  DatabaseNotice: true,
   SyncModeBanner: true,
   FooterMenu: true,
   AiChatPanel: true,

@@ -106,6 +106,22 @@ test.each([
   },
 );
 
+test.each(['tencent', 'aliyun', 'rainyun'] as const)(
+  '%s: goes on with the record that an interrupted issuance left, and removes it',
+  async (provider) => {
+    const { zone } = peers;
+    for (let other = 0; other < 120; other++)
+      zone.add({ host: `_acme-challenge.left${other}`, type: 'TXT', value: 'x' });
+    const add = zone.add;
+    vi.spyOn(zone, 'add').mockImplementationOnce((record) => {
+      add(record);
+      return add(record);
+    });
+    expect(await issue(`left-${provider}`, AUTO[provider])).toMatchObject({ status: 'completed' });
+    expect(zone.records).toHaveLength(120);
+  },
+);
+
 test('a second certificate for a validated name needs no record', async () => {
   await issue('twice', AUTO.aliyun);
   peers.providers.calls.length = 0;

@@ -11,10 +11,17 @@ export interface PublishedTxt extends ChallengeRecord {
   recordId?: RecordId;
 }
 
-export const addTxt = async (record: ChallengeRecord): Promise<PublishedTxt> => ({
-  ...record,
-  recordId: await DNS_PROVIDERS[record.provider].txtRecords.add(record),
-});
+export async function addTxt(record: ChallengeRecord): Promise<PublishedTxt> {
+  const { txtRecords } = DNS_PROVIDERS[record.provider];
+  try {
+    return { ...record, recordId: await txtRecords.add(record) };
+  } catch (error) {
+    // An issuance that was interrupted may have left it: the CA goes on asking for the same value.
+    const recordId = await txtRecords.findRecordId(record).catch(() => undefined);
+    if (!recordId) throw error;
+    return { ...record, recordId };
+  }
+}
 
 /** Does nothing when the record has no id and cannot be found. */
 export async function removeTxt(record: PublishedTxt): Promise<void> {

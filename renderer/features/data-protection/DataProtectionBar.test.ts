@@ -60,7 +60,7 @@ test('tells both things in turn, and the operator may go ahead', async () => {
 test.each([
   ['data of another device', false, expiry(49.5), '数据已加密，当前设备无法解密'],
   ['an authority that cannot be read', true, new Error('坏了'), '数据加密已开启'],
-  ['a state that cannot be read', new Error('坏了'), new Error('坏了'), OPEN],
+  ['a state that cannot be read', new Error('坏了'), new Error('坏了'), '尚不清楚数据是否加密存储'],
 ])('tells only of the encryption with %s', async (_case, status, authority, text) => {
   const answer = (value: unknown) =>
     value instanceof Error ? Promise.reject(value) : Promise.resolve(value);

@@ -1,13 +1,17 @@
 import { faKey, faLock } from '@fortawesome/free-solid-svg-icons';
 import type { AuthorityExpiry } from '@bridge/node';
 
-/** Null: off. True: on, and this device decrypts. False: on, and only the recovery password helps. */
-export type Encryption = boolean | null;
+/**
+ * Null: off. True: on, and this device decrypts. False: on, and only the recovery password helps. Undefined: not
+ * known.
+ */
+export type Encryption = boolean | null | undefined;
 
 const CRYPTO = { kind: 'crypto', icon: faKey } as const;
 const CERT = { kind: 'cert', icon: faLock } as const;
 
 function cryptoItem(encryption: Encryption) {
+  if (encryption === undefined) return { ...CRYPTO, tone: 'idle', text: '尚不清楚数据是否加密存储' };
   if (encryption === null)
     return { ...CRYPTO, tone: 'idle', text: '暂未开启加密存储，数据裸奔中~ 建议开启哦 (｡•́︿•̀｡)' };
   return encryption
