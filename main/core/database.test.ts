@@ -1,5 +1,14 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import fs, {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Database } from './database';
 import { dataPath } from './files';
 
@@ -71,11 +80,45 @@ test('a batch happens whole or not at all, in memory and on disk', async () => {
 
   withFullDisk(() => database.batchInsert('nodes', [node(2), node(3)]));
   expect(database.findAll('nodes')).toHaveLength(1);
-  // A single change waits in memory for the next write that succeeds.
-  withFullDisk(() => database.insert('nodes', node(3)));
+  for (const change of [
+    () => database.insert('nodes', node(3)),
+    () => database.delete('nodes', 1),
+    () => database.setConfig('sync:mode', 'primary'),
+  ])
+    withFullDisk(change);
+  expect([database.findAll('nodes').length, database.getConfig('sync:mode')]).toEqual([1, null]);
   withFullDisk(() => database.runBatch((engine) => engine.run('DELETE FROM nodes')));
   database.insert('nodes', node(4));
-  expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 3, 4]);
+  expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 4]);
+});
+
+/** As a virus scanner does on Windows. */
+function holdFile(attempts: number): void {
+  const { renameSync } = fs;
+  const letGo = (rename: typeof renameSync) => {
+    fs.renameSync = rename;
+    syncBuiltinESMExports();
+  };
+  letGo((from, to) => {
+    const code = 'EPERM';
+    if (attempts-- > 0) throw Object.assign(new Error(`${code}: not permitted, rename '${from}'`), { code });
+    renameSync(from, to);
+  });
+  onTestFinished(() => letGo(renameSync));
+}
+
+test('a file that another program holds for a moment is saved all the same', async () => {
+  await database.init();
+  holdFile(3);
+  database.insert('nodes', node(1));
+  expect(await onDisk((other) => other.findAll('nodes'))).toHaveLength(1);
+});
+
+test('one that stays held is said to be so, and the change leaves nothing behind', async () => {
+  await database.init();
+  holdFile(Infinity);
+  expect(() => database.insert('nodes', node(2))).toThrow('文件正被其他程序占用');
+  expect(database.findAll('nodes')).toEqual([]);
 });
 
 test.runIf(process.platform === 'linux')(

@@ -6,15 +6,14 @@ import {
   openSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
 import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
-import { dataPath, PRIVATE_FILE } from './files';
+import { dataPath, PRIVATE_FILE, renameSoonSync } from './files';
 import { logger } from './logger';
-import { reasonOf } from './reason';
+import { reasonOf, translated } from './reason';
 
 export type { Engine, SqlValue };
 export type Row = Record<string, SqlValue>;
@@ -72,7 +71,7 @@ function replaceFile(path: string, image: Uint8Array): void {
     } finally {
       closeSync(file);
     }
-    renameSync(temporary, path);
+    renameSoonSync(temporary, path);
   } catch (error) {
     // It may hold in the clear what the file that stays holds encrypted.
     rmSync(temporary, { force: true });
@@ -89,7 +88,7 @@ export class Database {
   revision = 0;
   private sql: SqlJsStatic | null = null;
   private whyClosed = '数据库未打开';
-  /** What the file holds; null while memory holds more than could be written. */
+  /** What the file holds; null until the first write. */
   private written: Uint8Array | null = null;
 
   async init(): Promise<void> {
@@ -129,15 +128,27 @@ export class Database {
 
   _persist(): void {
     this.revision++;
-    this.written = null;
     const image = this.engine().export();
     replaceFile(this.dbPath, image);
     this.written = image;
   }
 
+  /** A change that cannot be written is taken back: whoever is told of the failure may try again. */
+  private save({ erase = false } = {}): void {
+    try {
+      // Until then the old values can still be read in the file's free pages.
+      if (erase) this.engine().run('VACUUM');
+      this._persist();
+    } catch (error) {
+      this.engine().close();
+      this.db = new this.sql!.Database(this.written);
+      throw translated(error);
+    }
+  }
+
   insert(table: Table, data: Row): void {
     this.insertRow(table, data);
-    this._persist();
+    this.save();
   }
 
   batchInsert(table: Table, rows: Row[]): void {
@@ -167,16 +178,15 @@ export class Database {
 
   run(statement: string, parameters?: SqlValue[]): void {
     this.engine().run(statement, parameters);
-    this._persist();
+    this.save();
   }
 
   /**
-   * All or nothing, on disk as well: a batch that cannot be written is taken back in memory too.
+   * All or nothing, in memory and on disk.
    * `erase` leaves nothing in the file of what the batch replaced or deleted.
    */
   runBatch(work: (engine: Engine) => void, { erase = false } = {}): void {
     const engine = this.engine();
-    const before = this.written ?? engine.export();
     // The engine's file lies in memory: swapping pages and a journal beside it would only cost time.
     engine.run('PRAGMA cache_size = -64000; PRAGMA journal_mode = MEMORY');
     engine.run('BEGIN TRANSACTION');
@@ -187,15 +197,7 @@ export class Database {
       engine.run('ROLLBACK');
       throw error;
     }
-    try {
-      // Until then the old values can still be read in the file's free pages.
-      if (erase) engine.run('VACUUM');
-      this._persist();
-    } catch (error) {
-      engine.close();
-      this.db = new this.sql!.Database(before);
-      throw error;
-    }
+    this.save({ erase });
   }
 
   getConfig(key: string): string | null {

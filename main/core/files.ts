@@ -1,6 +1,7 @@
-import { appendFileSync, chmodSync, mkdirSync, readdirSync, readFileSync } from 'node:fs';
+import { appendFileSync, chmodSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { app } from 'electron';
 
 /** A place in the data folder, userData/data. */
@@ -21,6 +22,36 @@ export function makeProfilePrivate(): void {
     if (entry.isFile()) chmodSync(dataPath(entry.name), PRIVATE_FILE);
 }
 
+const RENAME_PATIENCE = 1000;
+
+/** On Windows a virus scanner holds a fresh file for a moment, and nobody can rename it meanwhile. */
+const isHeld = (error: unknown) =>
+  ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
+
+async function renameSoon(from: string, to: string): Promise<void> {
+  const until = Date.now() + RENAME_PATIENCE;
+  for (;;) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      if (!isHeld(error) || Date.now() > until) throw error;
+      await pause(20);
+    }
+  }
+}
+
+/** The same for who cannot wait in any other way. */
+export function renameSoonSync(from: string, to: string): void {
+  const until = Date.now() + RENAME_PATIENCE;
+  for (;;) {
+    try {
+      return renameSync(from, to);
+    } catch (error) {
+      if (!isHeld(error) || Date.now() > until) throw error;
+    }
+  }
+}
+
 /** Replaces a file as a whole: readers find the old content or the new, never a part. */
 export async function writeFileAtomic(path: string, content: string | Uint8Array): Promise<void> {
   const temporary = `${path}.tmp`;
@@ -33,7 +64,7 @@ export async function writeFileAtomic(path: string, content: string | Uint8Array
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
+    await renameSoon(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;

@@ -29,7 +29,7 @@ async function findRecord<Row>(
   for (let page = 1; ; page++) {
     const { records, hasMore } = await readPage(page);
     const found = records.find(fits);
-    if (found || !hasMore) return found;
+    if (found || !hasMore || !records.length) return found;
   }
 }
 
