@@ -78,4 +78,7 @@ test('without an owner nothing is asked, and an answer after the component has g
   server.asked[0]!.answer('hosts');
   await settled();
   expect(files.data.value).toBeUndefined();
+  // The task monitor, closed on another page, still calls the page that opened it.
+  await files.load();
+  expect([server.asked.length, files.loading.value]).toEqual([1, false]);
 });

@@ -62,6 +62,7 @@ function track(
   const error = ref('');
   const loading = ref(false);
   let newest = 0;
+  let hasEnded = false;
 
   function clear() {
     newest++;
@@ -77,7 +78,8 @@ function track(
 
   async function loadQuietly(): Promise<void> {
     const own = ++newest;
-    if (isNoOwner(owner.value)) return clear();
+    // A page that was left may still be told to read again, and would show its failure on the next one.
+    if (hasEnded || isNoOwner(owner.value)) return clear();
     try {
       const result = await read(owner.value);
       if (own !== newest) return;
@@ -101,7 +103,10 @@ function track(
     },
     { immediate: true, flush: 'sync' },
   );
-  onScopeDispose(clear, true);
+  onScopeDispose(() => {
+    hasEnded = true;
+    clear();
+  }, true);
 
   return { data, owner, error, loading, load, loadQuietly, clear };
 }
