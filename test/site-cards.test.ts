@@ -210,6 +210,25 @@ describe('with an L2 master', () => {
     await textIn(card('SSL / HTTPS'), 'L2 同步').waitFor({ state: 'detached' });
   });
 
+  test('a node that knows its L2 master by another address gets a certificate only after a question', async () => {
+    const site = await openSite('node', CUSTOM_HTTPS);
+    const link = { host: 'other.test', port: 9443, enabled: true };
+    await page.evaluate((body) => api.transportHttp(1, { method: 'PUT', path: '/l2/config', body }), link);
+    const binds = () =>
+      peers.node.calls.filter(({ method, path }) => method === 'POST' && path.includes('l2-cert'));
+    const before = binds().length;
+    await app.button('L2 证书').click();
+    await app.shows(`节点的 L2 地址是 other.test:9443，主控的是 127.0.0.1:${peers.l2.port}`);
+    await textIn(sheet(), '云端').click();
+    await app.button('绑定此证书').click();
+    await button(app.dialog('确认绑定证书'), '取消').click();
+    expect(binds()).toHaveLength(before);
+    await app.button('绑定此证书').click();
+    await button(app.dialog('确认绑定证书'), '绑定').click();
+    await app.shows('当前绑定');
+    expect(binds().at(-1)?.path).toBe(`/caddy/sites/${site.id}/l2-cert`);
+  });
+
   test("an edge site takes one of the L2 master's certificates by its id", async () => {
     const site = await openSite('l2');
     await flip('启用 HTTPS');
