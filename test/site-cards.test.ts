@@ -285,7 +285,9 @@ describe('with an L2 master', () => {
       await button(card('反向代理与路由'), '编辑').click();
       await sheet().getByRole('button', { name: '/api/*' }).click();
       await textIn(sheet(), '多后端负载均衡').click();
+      await page.keyboard.press('Enter');
       await addTag(sheet(), 'http://app:82');
+      await page.keyboard.press('Enter');
       await app.button('高级设置').click();
       await sheet().getByPlaceholder('间隔').fill('30s');
 
