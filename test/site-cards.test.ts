@@ -251,6 +251,30 @@ describe('with an L2 master', () => {
     ['node', 4000, '适中'],
     ['l2', 2000, '自定义'],
   ] as const)('the cards of a site on the %s', (kind, defaultRate, defaultLabel) => {
+    test('what is typed during a save stays, also when the site cannot be read after it', async () => {
+      const site = await openSite(kind, { domains: '["old.test"]' });
+      const domains = card('绑定域名');
+      const tags = () => domains.locator('.el-tag.is-closable').allInnerTexts();
+      await addTag(domains, 'saved.test');
+      const held = peers[kind].faults.hold(`/caddy/sites/${site.id}`);
+      await button(domains, '保存').click();
+      await held.reached;
+      await addTag(domains, 'typed.test');
+      peers[kind].faults.set(`/caddy/sites/${site.id}`, { refuse: '正在维护' });
+      await held.release();
+      await app.shows('正在维护');
+      expect(site.domains).toBe('["old.test","saved.test"]');
+      expect(await tags()).toEqual(['old.test', 'saved.test', 'typed.test']);
+
+      peers[kind].faults.clear();
+      await app.button('刷新').click();
+      await app.settled();
+      expect(await tags()).toEqual(['old.test', 'saved.test', 'typed.test']);
+      await button(domains, '保存').click();
+      await domains.getByRole('button', { name: '保存', disabled: true }).waitFor();
+      expect(site.domains).toBe('["old.test","saved.test","typed.test"]');
+    });
+
     test('a blacklist entry survives the save of redirects, but not the choice of another site', async () => {
       const other = addSite(kind);
       const site = await openSite(kind, { redirects: '[null,{"path":"/old"}]' });
@@ -261,7 +285,9 @@ describe('with an L2 master', () => {
       await app.button('+ 添加规则').click();
       const url = `https://example.com/${'a'.repeat(21)}`;
       await sheet().getByLabel('匹配路径').last().fill(' /blog/*');
+      await page.keyboard.press('Enter');
       await sheet().getByLabel('目标 URL').last().fill(url);
+      await page.keyboard.press('Enter');
       await sheet().locator('.el-select').last().click();
       await page.getByRole('option', { name: '307' }).click();
       await submit();
@@ -269,8 +295,8 @@ describe('with an L2 master', () => {
       await app.shows(`${url.slice(0, 40)}...`);
 
       await button(blacklist, '保存').click();
+      await expect.poll(() => site.blacklist).toBe('["^/admin/.*"]');
       await readAgain(peers[kind], site);
-      expect(site.blacklist).toBe('["^/admin/.*"]');
       await blacklist.getByRole('button', { name: '保存', disabled: true }).waitFor();
       await addTag(blacklist, 'unsaved');
       await app.choose('请选择站点', `#${other.id} `);
@@ -285,9 +311,7 @@ describe('with an L2 master', () => {
       await button(card('反向代理与路由'), '编辑').click();
       await sheet().getByRole('button', { name: '/api/*' }).click();
       await textIn(sheet(), '多后端负载均衡').click();
-      await page.keyboard.press('Enter');
       await addTag(sheet(), 'http://app:82');
-      await page.keyboard.press('Enter');
       await app.button('高级设置').click();
       await sheet().getByPlaceholder('间隔').fill('30s');
 
