@@ -210,6 +210,25 @@ describe('with an L2 master', () => {
     await textIn(card('SSL / HTTPS'), 'L2 同步').waitFor({ state: 'detached' });
   });
 
+  test('a node that knows its L2 master by another address gets a certificate only after a question', async () => {
+    const site = await openSite('node', CUSTOM_HTTPS);
+    const link = { host: 'other.test', port: 9443, enabled: true };
+    await page.evaluate((body) => api.transportHttp(1, { method: 'PUT', path: '/l2/config', body }), link);
+    const binds = () =>
+      peers.node.calls.filter(({ method, path }) => method === 'POST' && path.includes('l2-cert'));
+    const before = binds().length;
+    await app.button('L2 证书').click();
+    await app.shows(`节点的 L2 地址是 other.test:9443，主控的是 127.0.0.1:${peers.l2.port}`);
+    await textIn(sheet(), '云端').click();
+    await app.button('绑定此证书').click();
+    await button(app.dialog('确认绑定证书'), '取消').click();
+    expect(binds()).toHaveLength(before);
+    await app.button('绑定此证书').click();
+    await button(app.dialog('确认绑定证书'), '绑定').click();
+    await app.shows('当前绑定');
+    expect(binds().at(-1)?.path).toBe(`/caddy/sites/${site.id}/l2-cert`);
+  });
+
   test("an edge site takes one of the L2 master's certificates by its id", async () => {
     const site = await openSite('l2');
     await flip('启用 HTTPS');
@@ -232,6 +251,30 @@ describe('with an L2 master', () => {
     ['node', 4000, '适中'],
     ['l2', 2000, '自定义'],
   ] as const)('the cards of a site on the %s', (kind, defaultRate, defaultLabel) => {
+    test('what is typed during a save stays, also when the site cannot be read after it', async () => {
+      const site = await openSite(kind, { domains: '["old.test"]' });
+      const domains = card('绑定域名');
+      const tags = () => domains.locator('.el-tag.is-closable').allInnerTexts();
+      await addTag(domains, 'saved.test');
+      const held = peers[kind].faults.hold(`/caddy/sites/${site.id}`);
+      await button(domains, '保存').click();
+      await held.reached;
+      await addTag(domains, 'typed.test');
+      peers[kind].faults.set(`/caddy/sites/${site.id}`, { refuse: '正在维护' });
+      await held.release();
+      await app.shows('正在维护');
+      expect(site.domains).toBe('["old.test","saved.test"]');
+      expect(await tags()).toEqual(['old.test', 'saved.test', 'typed.test']);
+
+      peers[kind].faults.clear();
+      await app.button('刷新').click();
+      await app.settled();
+      expect(await tags()).toEqual(['old.test', 'saved.test', 'typed.test']);
+      await button(domains, '保存').click();
+      await domains.getByRole('button', { name: '保存', disabled: true }).waitFor();
+      expect(site.domains).toBe('["old.test","saved.test","typed.test"]');
+    });
+
     test('a blacklist entry survives the save of redirects, but not the choice of another site', async () => {
       const other = addSite(kind);
       const site = await openSite(kind, { redirects: '[null,{"path":"/old"}]' });
@@ -242,7 +285,9 @@ describe('with an L2 master', () => {
       await app.button('+ 添加规则').click();
       const url = `https://example.com/${'a'.repeat(21)}`;
       await sheet().getByLabel('匹配路径').last().fill(' /blog/*');
+      await page.keyboard.press('Enter');
       await sheet().getByLabel('目标 URL').last().fill(url);
+      await page.keyboard.press('Enter');
       await sheet().locator('.el-select').last().click();
       await page.getByRole('option', { name: '307' }).click();
       await submit();
@@ -250,8 +295,8 @@ describe('with an L2 master', () => {
       await app.shows(`${url.slice(0, 40)}...`);
 
       await button(blacklist, '保存').click();
+      await expect.poll(() => site.blacklist).toBe('["^/admin/.*"]');
       await readAgain(peers[kind], site);
-      expect(site.blacklist).toBe('["^/admin/.*"]');
       await blacklist.getByRole('button', { name: '保存', disabled: true }).waitFor();
       await addTag(blacklist, 'unsaved');
       await app.choose('请选择站点', `#${other.id} `);

@@ -133,6 +133,24 @@ describe.each([
     await dialog.waitFor({ state: 'hidden' });
   });
 
+  test('"刷新" also reads the list of sites that could not be read', async () => {
+    const before = peerOf().calls.length;
+    peerOf().faults.set('/caddy/sites', { refuse: '正在维护' });
+    await app.visit(`${list}/edit${peerOf() === first ? '?nodeId=1' : ''}`);
+    await expect
+      .poll(() =>
+        peerOf()
+          .calls.slice(before)
+          .map(({ path }) => path),
+      )
+      .toContain('/caddy/sites');
+    await app.settled();
+    peerOf().faults.clear();
+    await app.button('刷新').click();
+    await app.choose('请选择站点', '#1 old.test');
+    await card('全局配置').getByText('30 份').waitFor();
+  });
+
   test('applying takes the notice away', async () => {
     await app.button('让配置生效').click();
     await button(app.dialog('确认应用配置'), '确定').click();
@@ -227,6 +245,19 @@ test('the address opens its own node, and nothing of that node shows under the n
   await app.shows('节点故障');
   await app.shows('Caddy : 未知');
   expect([await notice().count(), await row('old.test').count()]).toEqual([0, 0]);
+});
+
+test('the summary of the global settings follows a change made from the toolbar', async () => {
+  await app.visit('/website/site/edit?nodeId=1&siteId=1');
+  await card('全局配置').getByText('30 份').waitFor();
+  await app.button('Caddy : 2.10.2').click();
+  await button(app.dialog('Caddy 容器状态'), '全局配置').click();
+  const dialog = app.dialog('Caddy 全局配置');
+  await dialog.getByLabel('日志保留份数').fill('31');
+  await button(dialog, '保存').click();
+  await card('全局配置').getByText('31 份').waitFor();
+  await dialog.locator('.el-dialog__headerbtn').click();
+  await app.dialog('Caddy 容器状态').locator('.el-dialog__headerbtn').click();
 });
 
 test("a site's folder opens on its own node, whichever the file manager had", async () => {

@@ -4,8 +4,8 @@ import { confirmed, toast, type Question } from '@/lib/feedback';
 export interface ActionOptions<Args extends unknown[], Result> {
   /** The error message when the failure has none. */
   failed: string;
-  /** The question to ask first. */
-  confirm?: (...args: Args) => Question & { text: string };
+  /** The question to ask first, if there is any. */
+  confirm?: (...args: Args) => (Question & { text: string }) | undefined;
   /** The toast after a success. */
   success?: string | ((result: Result, ...args: Args) => string);
   /** Runs after a success; the action stays busy until it ends. */

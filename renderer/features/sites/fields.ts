@@ -3,9 +3,10 @@ import { safeParse } from '@/lib/json';
 import type { RedirectRule, SiteRateLimit, SiteRoute } from './types';
 
 type FieldText = string | null | undefined;
-type Loose = Record<string, unknown>;
+/** Whatever keys it has: some may be unknown here. */
+export type Loose = Record<string, unknown>;
 
-const isObject = (value: unknown): value is Loose =>
+export const isObject = (value: unknown): value is Loose =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 const numberOf = (value: unknown) => Number(value) || 0;
@@ -18,21 +19,24 @@ export const textsIn = (value: unknown): string[] =>
 export const parseTexts = (text: FieldText): string[] => textsIn(safeParse(text));
 
 /** What a route lacks is empty. */
-export const parseRoutes = (text: FieldText) =>
-  objectsIn(safeParse(text)).map((route) => {
-    const health = isObject(route.health) ? route.health : {};
-    return {
-      path: textOf(route.path),
-      backend: textOf(route.backend),
-      backends: textsIn(route.backends),
-      policy: textOf(route.policy),
-      hostHeader: textOf(route.hostHeader),
-      health: { uri: textOf(health.uri), interval: textOf(health.interval), timeout: textOf(health.timeout) },
-    } satisfies SiteRoute;
-  });
+export function readRoute(stored: Loose): SiteRoute {
+  const health = isObject(stored.health) ? stored.health : {};
+  return {
+    path: textOf(stored.path),
+    backend: textOf(stored.backend),
+    backends: textsIn(stored.backends),
+    policy: textOf(stored.policy),
+    hostHeader: textOf(stored.hostHeader),
+    health: { uri: textOf(health.uri), interval: textOf(health.interval), timeout: textOf(health.timeout) },
+  };
+}
+
+export const storedRoutes = (text: FieldText): Loose[] => objectsIn(safeParse(text));
+export const parseRoutes = (text: FieldText) => storedRoutes(text).map(readRoute);
 
 export const parseRedirects = (text: FieldText): RedirectRule[] =>
   objectsIn(safeParse(text)).map((rule) => ({
+    ...rule,
     path: textOf(rule.path),
     url: textOf(rule.url),
     code: numberOf(rule.code) || 301,

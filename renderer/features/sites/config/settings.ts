@@ -22,7 +22,7 @@ export interface GlobalSettings {
   clamps: boolean;
   /** Refuses a save while the blacklist holds a blank entry. */
   refusesBlanks: boolean;
-  /** The dialog has no "取消", cannot be closed during a request, and shows what was stored after a save. */
+  /** The dialog has no "取消", cannot be closed while it reads, and shows what was stored after a save. */
   staysOpen: boolean;
   /** The error message of a refused save that has none. */
   refused: string;

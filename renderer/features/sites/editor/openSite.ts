@@ -10,8 +10,11 @@ import type { SiteField, SiteRecord, SiteValues } from '../types';
 export interface OpenSite<Site extends SiteRecord = SiteRecord> {
   backend: SiteBackend;
   record: Site;
-  /** Has the editor read the site and the apply state again. No event, since a reply may outlive its card. */
-  saved: () => void;
+  /**
+   * Hands the editor what the server has just stored, and has it read the site and the apply state again.
+   * No event, since a reply may outlive its card.
+   */
+  saved: (stored?: Partial<SiteValues>) => void;
 }
 
 interface SaveTexts extends FailureTexts {
@@ -27,5 +30,5 @@ export async function saveField<Field extends SiteField>(
 ): Promise<void> {
   await putField(backend, record.id, { field, value }, texts);
   toast.success(texts.success ?? '保存成功');
-  saved();
+  saved({ [field]: value });
 }

@@ -4,10 +4,12 @@ import { parseTexts } from '../fields';
 import type { SiteValues } from '../types';
 import { saveField, type OpenSite } from './openSite';
 
-/** An edit in place: it is dropped when its own stored value changes, and survives every other save. */
+/** An edit in place: it follows its stored value until something is typed, which then stays until it is saved. */
 export function useDraft<Value>(stored: () => Value): Ref<Value> {
   const draft = ref(stored()) as Ref<Value>;
-  watch(stored, (value) => (draft.value = value));
+  watch(stored, (value, former) => {
+    if (draft.value === former) draft.value = value;
+  });
   return draft;
 }
 
@@ -31,14 +33,15 @@ type SwitchField = 'enabled' | 'spa' | 'https_enabled' | 'https_auto';
 
 /** A switch that moves at once, is saved at once, and flips back when that fails. */
 export function useFieldSwitch(site: () => OpenSite, field: SwitchField, whenMissing = false) {
-  const on = useDraft(() => (site().record as Partial<SiteValues>)[field] ?? whenMissing);
+  const stored = () => (site().record as Partial<SiteValues>)[field] ?? whenMissing;
+  const on = useDraft(stored);
 
   async function save(value: boolean) {
     on.value = value;
     try {
       await saveField(site(), field, value);
     } catch (failure) {
-      on.value = !value;
+      on.value = stored();
       throw failure;
     }
   }

@@ -34,7 +34,7 @@ export function useSiteEditor<Site extends SiteRecord>(
   const record = useRemote(
     () => chosen.value,
     ({ backend, id }) => readSite<Site>(backend, id),
-    { clearOnFailure: true, onFailure: toast.error },
+    { onFailure: toast.error },
   );
 
   function choose(id: number) {
@@ -57,6 +57,11 @@ export function useSiteEditor<Site extends SiteRecord>(
     { once: true },
   );
 
+  function refresh() {
+    if (choices.error.value) void choices.load();
+    void record.load();
+  }
+
   const scope = getCurrentScope();
   function handleCardSaved() {
     if (!scope?.active) return;
@@ -65,8 +70,18 @@ export function useSiteEditor<Site extends SiteRecord>(
   }
 
   const site = computed<OpenSite<Site> | undefined>(() => {
-    if (!chosen.value || !record.data.value) return undefined;
-    return { backend: chosen.value.backend, record: record.data.value, saved: handleCardSaved };
+    const own = chosen.value;
+    if (!own || !record.data.value) return undefined;
+    return {
+      backend: own.backend,
+      record: record.data.value,
+      saved(stored) {
+        // Should the read fail, the cards still start from what is stored.
+        if (own === chosen.value && record.data.value)
+          record.data.value = { ...record.data.value, ...stored };
+        handleCardSaved();
+      },
+    };
   });
 
   return {
@@ -75,6 +90,7 @@ export function useSiteEditor<Site extends SiteRecord>(
     choices,
     choose,
     record,
+    refresh,
     site,
     apply,
     handleCardSaved,

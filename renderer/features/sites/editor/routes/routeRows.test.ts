@@ -1,9 +1,13 @@
 import { expect, test } from 'vitest';
-import { parseRoutes } from '../../fields';
-import { newRouteRow, onModeChange, parseBackendURL, toBackend, toLocal, type RouteRow } from './routeRows';
-
-const written = (row: RouteRow) => JSON.stringify(toBackend(row));
-const opened = (route: object) => toLocal(parseRoutes(JSON.stringify([route]))[0]!);
+import {
+  newRouteRow,
+  onModeChange,
+  openRoute,
+  parseBackendURL,
+  toBackend,
+  toStored,
+  type RouteRow,
+} from './routeRows';
 
 test.each([
   ['HTTPS://192.168.1.100', '192.168.1.100', 'https://192.168.1.100:443'],
@@ -13,29 +17,43 @@ test.each([
   ['http://[::1', '[::1', 'http://[::1:80'],
   ['http://app:abc', 'app', 'http://app:80'],
   ['https://app:0', 'app', 'https://app:443'],
-  ['http://app:8080/v1', 'app', 'http://app:8080'],
+  ['http://app:8080/v1', 'app/v1', 'http://app:8080/v1'],
+  ['https://other/v2', 'other/v2', 'https://other:443/v2'],
+  ['http://[::1]:81/a:b', '::1/a:b', 'http://[::1]:81/a:b'],
   ['h2c://app:50051', 'app', 'h2c://app:50051'],
-])('the back end %s opens with the host %s and is saved as %s', (backend, host, saved) => {
+])('the back end %s opens with the host %s and reads %s', (backend, host, summary) => {
   expect(parseBackendURL(backend).host).toBe(host);
-  expect(toBackend(opened({ backend })).backend).toBe(saved);
+  expect(toBackend(openRoute({ backend })).backend).toBe(summary);
 });
 
-test.each([
-  [{}, '{"path":"","backend":"","backends":[],"policy":""}'],
-  [
-    { path: '/a', backend: 'http://one:81', backends: ['http://two'], policy: 'ip_hash' },
-    '{"path":"/a","backend":"http://one:81","backends":[],"policy":""}',
-  ],
-  [
-    { path: '/a', backend: ' ', backends: ['http://two'] },
-    '{"path":"/a","backend":"","backends":["http://two"],"policy":"round_robin"}',
-  ],
-  [
-    { health: { interval: '30s' }, hostHeader: 'in.test', policy: 'ip_hash', backends: ['b'], path: '/a' },
-    '{"path":"/a","backend":"","backends":["b"],"policy":"ip_hash","hostHeader":"in.test","health":{"interval":"30s"}}',
-  ],
-])('the stored route %j is saved as %s', (route, text) => {
-  expect(written(opened(route))).toBe(text);
+const FULL = {
+  backends: ['b:1'],
+  path: '/a',
+  note: 'mine',
+  health: { interval: '30s', status: 204 },
+};
+const BOTH = { path: '/a', backend: 'https://other/v2', backends: ['old:1'] };
+
+test.each<[stored: object, edit: Partial<RouteRow>, saved: object]>([
+  [{}, {}, {}],
+  [FULL, {}, FULL],
+  [BOTH, {}, BOTH],
+  [BOTH, { path: '/b' }, { ...BOTH, path: '/b' }],
+  [BOTH, { port: 8443 }, { ...BOTH, backend: 'https://other:8443/v2', backends: [] }],
+  [BOTH, { host: '' }, { path: '/a', backend: '', backends: [] }],
+  [FULL, { healthInterval: '', healthUri: '/up' }, { ...FULL, health: { status: 204, uri: '/up' } }],
+  [FULL, { healthInterval: '' }, { ...FULL, health: undefined }],
+  [FULL, { hostHeader: 'in.test', policy: 'ip_hash' }, { ...FULL, hostHeader: 'in.test', policy: 'ip_hash' }],
+])('the stored route %j, edited by %j, is saved as %j', (stored, edit, saved) => {
+  const row = Object.assign(openRoute({ ...stored }), edit);
+  expect(JSON.parse(JSON.stringify(toStored(row)))).toEqual(saved);
+});
+
+test('a new route is written in full', () => {
+  const row = { ...newRouteRow(), host: 'app', healthInterval: '30s' };
+  expect(JSON.stringify(toStored(row))).toBe(
+    '{"path":"/","backend":"http://app:80","backends":[],"policy":"","health":{"interval":"30s"}}',
+  );
 });
 
 test('the one back end becomes the first of several, and does not come back', () => {

@@ -1,3 +1,4 @@
+import { isObject, readRoute, type Loose } from '../../fields';
 import type { SiteRoute } from '../../types';
 
 export const DEFAULT_POLICY = 'round_robin';
@@ -7,10 +8,12 @@ const HTTP_PORT = 80;
 export interface RouteRow {
   /** Keeps a row's boxes with it when one above is removed. */
   key: symbol;
+  /** None for a new route. */
+  stored?: Loose;
   path: string;
   backendMode: 'single' | 'multi';
   scheme: string;
-  /** An IPv6 address has no brackets here. */
+  /** With the address's own path, as in "app/v1". An IPv6 address has no brackets here. */
   host: string;
   /** Null while its box is empty. */
   port: number | null;
@@ -35,19 +38,27 @@ function splitHostAndPort(text: string): [host: string, port?: string] {
   return colon > 0 ? [text.slice(0, colon), text.slice(colon + 1)] : [text];
 }
 
+const splitPath = (text: string) => /^([^/?#]*)(.*)$/s.exec(text)!.slice(1) as [server: string, path: string];
+
 /** More lenient than `URL`: whatever was stored must open in the drawer. */
 export function parseBackendURL(text: string): Address {
   const schemeEnd = text.indexOf('://');
   const scheme = schemeEnd > 0 ? text.slice(0, schemeEnd).toLowerCase() : 'http';
-  const [host, port = ''] = splitHostAndPort(schemeEnd > 0 ? text.slice(schemeEnd + '://'.length) : text);
-  return { scheme, host, port: Number(/^\d+/.exec(port)?.[0]) || (scheme === 'https' ? 443 : HTTP_PORT) };
+  const [server, path] = splitPath(schemeEnd > 0 ? text.slice(schemeEnd + '://'.length) : text);
+  const [host, port = ''] = splitHostAndPort(server);
+  return {
+    scheme,
+    host: host + path,
+    port: Number(/^\d+/.exec(port)?.[0]) || (scheme === 'https' ? 443 : HTTP_PORT),
+  };
 }
 
 /** Empty without a host. */
 function composeBackendURL({ scheme, host, port }: Address): string {
   if (!host) return '';
-  const bracketed = host.includes(':') && !host.startsWith('[') ? `[${host}]` : host;
-  return `${scheme}://${bracketed}${port === null ? '' : `:${port}`}`;
+  const [server, path] = splitPath(host);
+  const bracketed = server.includes(':') && !server.startsWith('[') ? `[${server}]` : server;
+  return `${scheme}://${bracketed}${port === null ? '' : `:${port}`}${path}`;
 }
 
 const hasOneBackend = (route: SiteRoute) => route.backend.trim() !== '';
@@ -70,6 +81,8 @@ export function toLocal(route: SiteRoute): RouteRow {
   };
 }
 
+export const openRoute = (stored: Loose): RouteRow => ({ ...toLocal(readRoute(stored)), stored });
+
 export const newRouteRow = (): RouteRow => ({
   ...toLocal({ path: '/', backend: '', backends: [] }),
   expanded: true,
@@ -91,6 +104,25 @@ export function toBackend(row: RouteRow): SiteRoute {
     hostHeader: row.hostHeader || undefined,
     health: Object.values(health).some(Boolean) ? health : undefined,
   };
+}
+
+/** `stored`, with only that replaced in which `now` differs from `before`. */
+function withChanges(stored: unknown, before: unknown, now: unknown): unknown {
+  if (JSON.stringify(before) === JSON.stringify(now)) return stored;
+  if (!isObject(stored) || !isObject(now)) return now;
+  const former = isObject(before) ? before : {};
+  const changed = Object.keys(now).map((key) => [key, withChanges(stored[key], former[key], now[key])]);
+  return { ...stored, ...Object.fromEntries(changed) };
+}
+
+/** What is saved: a row that was not touched goes back as it was stored, and a touched one keeps all else. */
+export function toStored(row: RouteRow): unknown {
+  const now = toBackend(row);
+  if (!row.stored) return now;
+  const before = toBackend(openRoute(row.stored));
+  const route = withChanges(row.stored, before, now);
+  // A stored list beside the one back end was never in use, and must not come into it.
+  return now.backend === before.backend ? route : { ...(route as SiteRoute), backends: now.backends };
 }
 
 /** Empty for a route without a back end. */
