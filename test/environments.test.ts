@@ -165,6 +165,29 @@ test('a Node.js environment is created, initialised, given packages and a start 
   await app.shows('package.json');
 });
 
+test('the card and the drawer agree after an initialisation in the background and after a restart', async () => {
+  run(first, 'nodejs', 'api', { cmd: KEEP_ALIVE_COMMAND });
+  await openDrawer('nodejs', 'api', '概览', '详情');
+  first.tasks.pause();
+  await button(drawer(), '初始化项目').click();
+  await agree();
+  await app.dialog('任务进度').waitFor();
+  await page.keyboard.press('Escape');
+  await app.dialog('任务进度').waitFor({ state: 'hidden' });
+  await app.settled();
+  first.tasks.resume();
+  await holds(card('api'), '已托管');
+  await button(drawer(), '重启容器').waitFor();
+  await closeDrawer();
+
+  await button(card('api'), '停止').click();
+  await button(card('api'), '启动').waitFor();
+  await button(card('api'), '编辑').click();
+  await button(drawer(), '重启容器').click();
+  await holds(section('基本信息'), '运行中');
+  await button(card('api'), '停止').waitFor();
+});
+
 test('Bun and Python get their mirrors and packages', async () => {
   run(first, 'bun', 'bun-app', { cmd: ['bun', 'index.ts'] });
   await app.visit('/env/bun');
