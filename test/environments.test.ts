@@ -312,6 +312,22 @@ test('a new variable for an executable changes nothing else of its container', a
   await holds(card('tool'), 'tail -f /dev/null');
 });
 
+test('a re-creation that fails in the background can be tried again', async () => {
+  run(first, 'binary', 'worker', { env: [] });
+  await openDrawer('binary', 'worker', '运行配置', '管理');
+  await addVariable('MODE', 'a');
+  const save = button(drawer(), '保存并重建容器');
+  first.tasks.pause();
+  await save.click();
+  await agree('保存并重建');
+  await app.closeMonitor();
+  first.tasks.all().at(-1)!.status = 'failed';
+  first.tasks.resume();
+  await app.shows('容器 worker 重建未完成');
+  await runTask(save, '保存并重建');
+  expect(first.containers.get('worker').settings.env).toEqual(['MODE=a']);
+});
+
 test('a PHP environment is created, given its owner, a preset, extensions and a document root, and published', async () => {
   await app.visit('/env/php');
   await app.button('创建').click();
