@@ -165,6 +165,29 @@ test('a Node.js environment is created, initialised, given packages and a start 
   await app.shows('package.json');
 });
 
+test('the card and the drawer agree after an initialisation in the background and after a restart', async () => {
+  run(first, 'nodejs', 'api', { cmd: KEEP_ALIVE_COMMAND });
+  await openDrawer('nodejs', 'api', '概览', '详情');
+  first.tasks.pause();
+  await button(drawer(), '初始化项目').click();
+  await agree();
+  await app.dialog('任务进度').waitFor();
+  await page.keyboard.press('Escape');
+  await app.dialog('任务进度').waitFor({ state: 'hidden' });
+  await app.settled();
+  first.tasks.resume();
+  await holds(card('api'), '已托管');
+  await button(drawer(), '重启容器').waitFor();
+  await closeDrawer();
+
+  await button(card('api'), '停止').click();
+  await button(card('api'), '启动').waitFor();
+  await button(card('api'), '编辑').click();
+  await button(drawer(), '重启容器').click();
+  await holds(section('基本信息'), '运行中');
+  await button(card('api'), '停止').waitFor();
+});
+
 test('Bun and Python get their mirrors and packages', async () => {
   run(first, 'bun', 'bun-app', { cmd: ['bun', 'index.ts'] });
   await app.visit('/env/bun');
@@ -287,6 +310,22 @@ test('a new variable for an executable changes nothing else of its container', a
   await openTab('概览');
   await holds(section('基本信息'), 'tail -f /dev/null');
   await holds(card('tool'), 'tail -f /dev/null');
+});
+
+test('a re-creation that fails in the background can be tried again', async () => {
+  run(first, 'binary', 'worker', { env: [] });
+  await openDrawer('binary', 'worker', '运行配置', '管理');
+  await addVariable('MODE', 'a');
+  const save = button(drawer(), '保存并重建容器');
+  first.tasks.pause();
+  await save.click();
+  await agree('保存并重建');
+  await app.closeMonitor();
+  first.tasks.all().at(-1)!.status = 'failed';
+  first.tasks.resume();
+  await app.shows('容器 worker 重建未完成');
+  await runTask(save, '保存并重建');
+  expect(first.containers.get('worker').settings.env).toEqual(['MODE=a']);
 });
 
 test('a PHP environment is created, given its owner, a preset, extensions and a document root, and published', async () => {

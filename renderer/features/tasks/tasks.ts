@@ -76,15 +76,18 @@ function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
 }
 
 const FOLLOW_INTERVAL = 2000;
+const LONGEST_FOLLOW_INTERVAL = 60_000;
 const FOLLOW_TIMEOUT = 10_000;
 
 /** Follows a task to its end, whatever becomes of the page and the monitor. One that its server has lost has failed. */
 export async function hasCompleted(target: TaskTargetId, taskId: string): Promise<boolean> {
   const tasks = tasksOf(target, FOLLOW_TIMEOUT);
+  let interval = FOLLOW_INTERVAL;
   for (;;) {
-    await promiseTimeout(FOLLOW_INTERVAL);
-    // An unreachable server may reply the next time.
+    await promiseTimeout(interval);
+    // An unreachable server may reply the next time; until then, each try is a line in the log.
     const task = await tasks.read(taskId).catch(() => undefined);
+    interval = task ? FOLLOW_INTERVAL : Math.min(2 * interval, LONGEST_FOLLOW_INTERVAL);
     if (task === null) return false;
     if (task && isFinished(task.status)) return task.status === 'completed';
   }

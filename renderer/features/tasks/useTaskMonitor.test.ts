@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { effectScope } from 'vue';
 import { stubApi } from '@test/stub-api';
-import { useTaskMonitor } from './useTaskMonitor';
+import { reloadAfterTasks, useTaskMonitor } from './useTaskMonitor';
 
 const transportHttp = vi.fn();
 const taskDetail = vi.fn();
@@ -41,6 +42,22 @@ test('an unreachable node is asked again, one that forgot the task is not', asyn
   expect(transportHttp).toHaveBeenCalledTimes(3);
   expect(monitor.lost.value).toBe(true);
   expect(monitor.task.type).toBe('update');
+});
+
+test('what a task changes is read again when the monitor closes, and when the task has ended after that', async () => {
+  const reload = vi.fn();
+  const page = effectScope();
+  page.run(() => reloadAfterTasks(reload));
+  taskDetail.mockResolvedValue({ status: 'running' });
+  monitor.open('task', '0');
+  await vi.advanceTimersByTimeAsync(0);
+  monitor.close();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(reload).toHaveBeenCalledTimes(1);
+  taskDetail.mockResolvedValue({ status: 'failed' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(reload).toHaveBeenCalledTimes(2);
+  page.stop();
 });
 
 test('a success that names no task opens nothing', () => {

@@ -1,8 +1,9 @@
+import { createEventHook } from '@vueuse/core';
 import { reactive, ref, shallowRef, watch } from 'vue';
 import type { TaskRecord } from '@bridge/task';
 import { usePoll } from '@/composables/usePoll';
 import { L2_MASTER } from '@/features/l2/place';
-import { DESKTOP, isFinished, tasksOf, type TaskTargetId } from './tasks';
+import { DESKTOP, hasCompleted, isFinished, tasksOf, type TaskTargetId } from './tasks';
 
 const POLL_INTERVAL = 5000;
 const NODE_TIMEOUT = 10_000;
@@ -27,9 +28,17 @@ const poll = usePoll(read, POLL_INTERVAL, { now: true });
 
 export const useTaskMonitor = () => ({ visible, task, loading, lost, followed, open, close, cancelTask });
 
-/** Runs a function each time the monitor closes while the component lives, usually to reload a list. */
+/** Runs a function each time the monitor closes while the component lives, whatever became of the task. */
 export function onTaskMonitorClose(listener: () => unknown): void {
   watch(visible, (shown) => shown || listener());
+}
+
+const backgroundTaskEnded = createEventHook<void>();
+
+/** Reads again what a task may have changed: when the monitor closes, and when a task that it left running has ended. */
+export function reloadAfterTasks(reload: () => unknown): void {
+  onTaskMonitorClose(reload);
+  backgroundTaskEnded.on(reload);
 }
 
 /** Shows a long operation that has just begun. A server that named no task leaves nothing to show. */
@@ -45,6 +54,10 @@ function open(id: string | null | undefined, target: TaskTargetId | number): voi
 
 /** The task itself goes on. */
 function close(): void {
+  if (followed.value && !lost.value && !isFinished(task.status)) {
+    const { target, id } = followed.value;
+    void hasCompleted(target, id).then(() => backgroundTaskEnded.trigger());
+  }
   visible.value = false;
   followed.value = undefined;
   poll.stop();

@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue';
 import { useRemote } from '@/composables/useRemote';
 import { listContainers } from '@/features/containers/api';
-import { onTaskMonitorClose } from '@/features/tasks/useTaskMonitor';
+import { reloadAfterTasks } from '@/features/tasks/useTaskMonitor';
 import { toast } from '@/lib/feedback';
 import { isAgentTooOld } from './api';
 import { detectMode } from './modes';
@@ -45,7 +45,7 @@ export function useEnvList(kind: EnvKind) {
   });
   const containers = computed(() => list.data.value?.containers ?? []);
   watch(list.data, (data) => (legacyAgent.value = data?.isLegacy ?? legacyAgent.value));
-  if (!kind.ignoresTasks) onTaskMonitorClose(list.load);
+  if (!kind.ignoresTasks) reloadAfterTasks(list.load);
 
   function selectNode(id: string): Promise<void> {
     nodeId.value = id;

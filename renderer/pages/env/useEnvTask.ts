@@ -1,4 +1,5 @@
 import { useAction, type Action, type ActionOptions } from '@/composables/useAction';
+import { hasCompleted } from '@/features/tasks/tasks';
 import { useTaskMonitor } from '@/features/tasks/useTaskMonitor';
 import { toast } from '@/lib/feedback';
 import type { Environment } from './types';
@@ -9,6 +10,8 @@ export interface EnvTaskOptions<Args extends unknown[]> extends Pick<
 > {
   /** Runs once the monitor shows the task. */
   onTask?: () => void;
+  /** Runs when that task has failed or was cancelled, to give back what `onTask` took out of a field. */
+  onTaskFailed?: (...args: Args) => void;
   /** For a node that did the work at once and named no task; by default nothing happens then. */
   withoutTask?: { success?: string; reload?: () => unknown };
 }
@@ -19,13 +22,16 @@ export class AgentBusyError extends Error {}
 /** Asks, sends the request and hands the task that it started to the monitor. `start` returns the task's id. */
 export function useEnvTask<Args extends [Environment, ...unknown[]]>(
   start: (...args: Args) => Promise<string | undefined>,
-  { confirm, key, onTask, withoutTask = {} }: NoInfer<EnvTaskOptions<Args>> = {},
+  { confirm, key, onTask, onTaskFailed, withoutTask = {} }: NoInfer<EnvTaskOptions<Args>> = {},
 ): Action<Args> {
   async function startAndFollow(...args: Args): Promise<void> {
     const taskId = await start(...args);
     if (taskId) {
-      useTaskMonitor().open(taskId, args[0].nodeId);
-      return onTask?.();
+      const { nodeId } = args[0];
+      useTaskMonitor().open(taskId, nodeId);
+      onTask?.();
+      if (onTaskFailed) void hasCompleted(nodeId, taskId).then((done) => done || onTaskFailed(...args));
+      return;
     }
     if (withoutTask.success) toast.success(withoutTask.success);
     await withoutTask.reload?.();

@@ -33,6 +33,7 @@ const STEPS = 5;
 export function keepTasks() {
   const tasks = new Map<string, PeerTask>();
   const timers = new Set<NodeJS.Timeout>();
+  let paused = false;
 
   const log = (task: PeerTask, message: string) =>
     task.logs.push({ timestamp: new Date().toISOString(), message });
@@ -70,6 +71,7 @@ export function keepTasks() {
       tasks.set(task.id, task);
       const timer = setInterval(
         () => {
+          if (paused) return;
           if (task.status === 'running') {
             task.progress += 100 / STEPS;
             task.message = `第 ${Math.round((task.progress * STEPS) / 100)} 步，共 ${STEPS} 步`;
@@ -85,6 +87,9 @@ export function keepTasks() {
       timers.add(timer);
       return task.id;
     },
+    /** Lets no task go on until `resume`, for tests of what happens while one runs. */
+    pause: () => void (paused = true),
+    resume: () => void (paused = false),
     stop: () => timers.forEach(clearInterval),
   };
 }

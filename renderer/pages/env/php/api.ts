@@ -57,8 +57,6 @@ export interface PhpPresetsReply {
 }
 
 export interface PhpExtensionsConfig {
-  /** The agent's own list, which goes back as it came. */
-  desired: unknown[];
   disabled: string[];
   customSo: string[];
 }
@@ -145,18 +143,13 @@ export async function readRunningState<State>(
   }
 }
 
-const putDocument = (env: Environment, name: DocumentName, config: object, texts: Sending) =>
+/** Changes nothing in the running container. */
+export const saveDocument = (env: Environment, name: DocumentName, config: object, texts: Sending) =>
   request(env, 'PUT', `config/${name}`, {
     body: { schemaVersion: DOCUMENTS[name].schemaVersion, ...config },
     timeout: TIMEOUT,
     ...texts,
   });
 
-/** Changes nothing in the running container. */
-export const saveDocument = (env: Environment, name: DocumentName, config: object) =>
-  putDocument(env, name, config, { failed: '保存失败' });
-
-export async function saveAndApply(env: Environment, name: DocumentName, config: object) {
-  await putDocument(env, name, config, { failed: '操作失败', refused: '保存配置失败' });
-  return startPhpTask(env, `apply/${name}`, { failed: '操作失败', refused: '生效失败' });
-}
+export const applyDocument = (env: Environment, name: DocumentName) =>
+  startPhpTask(env, `apply/${name}`, { failed: '操作失败', refused: '生效失败' });

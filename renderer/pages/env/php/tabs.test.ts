@@ -1,6 +1,6 @@
 import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { useTaskMonitor } from '@/features/tasks/useTaskMonitor';
 import { stubApi } from '@test/stub-api';
 import { ENV_KINDS } from '../kinds';
@@ -153,7 +153,41 @@ test('disabled extensions are trimmed and never repeated, and what the agent kee
   });
 });
 
-test('the chosen extensions stay through a failed load and until an install has its task', async () => {
+test('an installation keeps what was typed beside it, and what it installed is not overwritten', async () => {
+  const tab = await openTab('extensions', { 'GET config/extensions': { desired: ['zip'] } });
+  const form = tab.get('form[aria-label="禁用的扩展"]');
+  await form.get('input').setValue('xdebug');
+  await form.trigger('submit');
+  for (const reply of [500, { desired: ['zip', 'gd'], disabled: ['soap'] }]) {
+    replies['GET config/extensions'] = reply;
+    useTaskMonitor().visible.value = true;
+    await flushPromises();
+    useTaskMonitor().close();
+    await flushPromises();
+  }
+  replies['GET config/extensions'] = { desired: ['zip', 'gd', 'redis'] };
+  await press(tab, '保存配置');
+  expect(sent['PUT config/extensions']).toMatchObject({
+    desired: ['zip', 'gd', 'redis'],
+    disabled: ['xdebug'],
+  });
+
+  await press(tab, '刷新');
+  expect(tab.text()).not.toContain('xdebug');
+});
+
+test('a document root that was saved and never applied can be withdrawn', async () => {
+  const tab = await openTab('site', { 'GET config/site': { documentRoot: 'public' } });
+  await tab.get('input').setValue('');
+  await press(tab, '保存配置');
+  expect(sent['PUT config/site']).toEqual({ schemaVersion: 1, documentRoot: '', rewrite: false });
+  expect(tab.text()).toContain('配置已生效');
+  expect(button(tab, '保存配置').element.disabled).toBe(true);
+});
+
+test('the chosen extensions stay through a failed load, and come back when their installation fails', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const tab = await openTab('extensions');
   for (const id of ['zip', 'gd', 'zip']) {
     tab.getComponent({ name: 'ElSelect' }).vm.$emit('change', id);
@@ -174,6 +208,10 @@ test('the chosen extensions stay through a failed load and until an install has 
   ]);
   expect(sent['POST extensions/install']).toEqual({ extensions: ['zip', 'gd'] });
   expect(tab.text()).toContain('未选择扩展');
+
+  replies['GET /tasks/task'] = { status: 'failed' };
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(button(tab, '安装选中（2）').element.disabled).toBe(false);
 
   replies['GET status'] = { extensions: presetExtensions.map(({ id }) => id.toUpperCase()) };
   useTaskMonitor().close();

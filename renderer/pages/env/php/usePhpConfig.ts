@@ -1,11 +1,10 @@
 import { computed, shallowRef, watch } from 'vue';
 import { useAction } from '@/composables/useAction';
 import { useRemote } from '@/composables/useRemote';
-import { onTaskMonitorClose } from '@/features/tasks/useTaskMonitor';
-import { useSavedValue } from '../tab/useSavedValue';
+import { useSavedForm } from '../tab/useSavedForm';
 import type { Environment } from '../types';
 import { useEnvTask } from '../useEnvTask';
-import { readDocument, readRunningState, saveAndApply, saveDocument, type DocumentName } from './api';
+import { applyDocument, readDocument, readRunningState, saveDocument, type DocumentName } from './api';
 
 export interface PhpConfigOptions<Config> {
   document: DocumentName;
@@ -14,7 +13,7 @@ export interface PhpConfigOptions<Config> {
   /** Fills in what the stored document lacks. */
   formOf: (stored: Partial<Config>) => Config;
   /** By default the form is sent as it is. */
-  buildPayload?: (form: Config) => Config;
+  buildPayload?: (form: Config) => object | Promise<object>;
 }
 
 /** One configuration document as a form, beside the state that the container runs with: read, saved and applied. */
@@ -30,22 +29,24 @@ export function usePhpConfig<Config extends object, State>(
     return { stored, ...running };
   }
   const source = useRemote(read, { clearOnFailure: true });
-  onTaskMonitorClose(source.load);
-
-  const { edited: form } = useSavedValue(
-    () => source.data.value,
-    (data) => formOf(data?.stored ?? {}),
-  );
+  const { edited: form, dirty, save, refresh } = useSavedForm(source, (data) => formOf(data?.stored ?? {}));
 
   /** The last one that was read; a later refusal leaves it. */
   const state = shallowRef<State>();
   watch(source.data, (data) => (state.value = data?.state ?? state.value));
 
-  const saving = useAction(saveDocument, {
+  const store = (texts: { failed: string; refused?: string }) =>
+    save(async (config) => saveDocument(env, document, await buildPayload(config), texts));
+
+  const saving = useAction(() => store({ failed: '保存失败' }), {
     failed: '保存失败',
     success: '配置已保存，点击"保存并生效"让配置生效',
   });
-  const applying = useEnvTask(saveAndApply, {
+  async function storeAndApply() {
+    await store({ failed: '操作失败', refused: '保存配置失败' });
+    return applyDocument(env, document);
+  }
+  const applying = useEnvTask(storeAndApply, {
     confirm: () => ({
       title: '操作确认',
       text: `将保存配置并在容器内执行生效操作，${reloads} 会重载。是否继续？`,
@@ -54,14 +55,16 @@ export function usePhpConfig<Config extends object, State>(
   });
 
   return {
-    source,
+    source: { ...source, load: refresh },
     form,
+    /** Whether the form differs from what is stored. */
+    dirty,
     state,
     /** Why there is no state yet; empty from its first success on. */
     stateError: computed(() => (state.value ? '' : (source.data.value?.refusal ?? ''))),
     saving,
     applying,
-    handleSave: () => saving.run(env, document, buildPayload(form.value)),
-    handleApply: () => applying.run(env, document, buildPayload(form.value)),
+    handleSave: () => saving.run(),
+    handleApply: () => applying.run(env),
   };
 }

@@ -2,17 +2,28 @@ import { computed, ref, watch, type Ref } from 'vue';
 
 /**
  * A value that the operator edits, beside its copy as last read or saved. Each new `source` (a reply) replaces both,
- * with what `valueOf` makes of it. The value must be plain JSON data.
+ * with what `valueOf` makes of it; with `keepsEdits` it leaves a value that he has changed. The value must be plain
+ * JSON data.
  */
-export function useSavedValue<Source, Value>(sourceOf: () => Source, valueOf: (source: Source) => Value) {
+export function useSavedValue<Source, Value>(
+  sourceOf: () => Source,
+  valueOf: (source: Source) => Value,
+  { keepsEdits = false } = {},
+) {
   const edited = ref() as Ref<Value>;
   const saved = ref('');
+  const dirty = computed(() => JSON.stringify(edited.value) !== saved.value);
 
   function replace(value: Value): void {
     saved.value = JSON.stringify(value);
     edited.value = JSON.parse(saved.value);
   }
-  watch(sourceOf, (source) => replace(valueOf(source)), { immediate: true });
+  replace(valueOf(sourceOf()));
+  watch(sourceOf, (source) => {
+    const value = valueOf(source);
+    if (keepsEdits && dirty.value) saved.value = JSON.stringify(value);
+    else replace(value);
+  });
 
   /**
    * Sends the value as it stands now; what is typed before the reply comes stays unsaved.
@@ -31,5 +42,7 @@ export function useSavedValue<Source, Value>(sourceOf: () => Source, valueOf: (s
     return result;
   }
 
-  return { edited, dirty: computed(() => JSON.stringify(edited.value) !== saved.value), save };
+  const discard = () => void (edited.value = JSON.parse(saved.value));
+
+  return { edited, dirty, save, discard };
 }
