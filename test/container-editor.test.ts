@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { openApp, type App } from './app';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -85,8 +85,9 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
   expect(await field('root 密码').inputValue()).toBe(password);
 
   await submit('安装应用');
+  expect(await field('容器名称').inputValue()).toBe('mysql8');
   await leaveMonitor();
-  expect(await field('容器名称').inputValue()).toBe('');
+  await expect.poll(() => field('容器名称').inputValue()).toBe('');
   expect(await storedPassword()).toBe(password);
   await expect.poll(() => first.containers.has('mysql8')).toBe(true);
   expect(first.containers.get('mysql8').settings.env).toContain(`MYSQL_ROOT_PASSWORD=${password}`);
@@ -115,6 +116,53 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
   expect(await storedPassword()).toBeUndefined();
 });
 
+test('a failed installation keeps the form, and the next one takes the password that was stored', async () => {
+  await app.visit('/node/container-editor?appId=mysql8');
+  await app.choose('请选择节点', '甲 (1)');
+  const password = await field('root 密码').inputValue();
+  await field('镜像').fill('mysql:8.4-typed');
+  await app.button('安装应用').click();
+  await app.shows('确定要将容器 "mysql8" 安装到节点 "甲 (1)" 吗？镜像：mysql:8.4-typed');
+  vi.spyOn(first.containers, 'run').mockImplementationOnce(() => {
+    throw new Error('镜像拉取失败');
+  });
+  await app.dialog('操作确认').getByRole('button', { name: '确定' }).click();
+  await app.shows('镜像拉取失败');
+  await leaveMonitor();
+  expect(await field('root 密码').inputValue()).toBe(password);
+
+  await app.visit('/node/container-editor?appId=mysql8');
+  expect(await field('root 密码').inputValue()).not.toBe(password);
+  await submit('安装应用');
+  await app.shows('已沿用此前为该容器保存的数据库密码');
+  await app.closeMonitor({ whenDone: true });
+  await expect.poll(() => field('容器名称').inputValue()).toBe('');
+  expect(first.containers.get('mysql8').settings.env).toContain(`MYSQL_ROOT_PASSWORD=${password}`);
+  expect(await storedPassword()).toBe(password);
+});
+
+test('a container that cannot be read is never taken for the one before it', async () => {
+  const labels = { 'managed-by': 'kvr' };
+  second.containers.run({ name: 'former', image: 'former:1', labels });
+  second.containers.run({ name: 'next', image: 'next:1', labels });
+  await app.visit('/node/container-editor?name=former&nodeId=2');
+  await expect.poll(() => app.button('更新应用').isEnabled()).toBe(true);
+
+  second.faults.set('/containers/next/inspect', { refuse: '磁盘读取错误' });
+  await app.visit('/node/container-editor?name=next&nodeId=2');
+  const failure = '读取容器 "next" 失败: 磁盘读取错误';
+  await app.shows(failure);
+  expect(await app.button('更新应用').isDisabled()).toBe(true);
+  await app.visit('/app');
+  await app.visit('/node/container-editor');
+  await app.shows(failure);
+
+  second.faults.clear();
+  await app.button('重试').click();
+  await expect.poll(() => field('镜像').inputValue()).toBe('next:1');
+  expect(await app.button('更新应用').isEnabled()).toBe(true);
+});
+
 test('a container is updated only on the node that it was read from', async () => {
   first.containers.run({ name: 'web', image: 'stranger:1' });
   second.containers.run({ name: 'web', image: 'nginx:2', labels: { 'managed-by': 'kvr' } });
@@ -128,7 +176,7 @@ test('a container is updated only on the node that it was read from', async () =
   await app.visit('/app');
   await app.visit('/node/container-editor');
   await app.button('更新应用').click();
-  await app.shows('确定要将容器 "web" 更新到节点 "乙 (2)" 吗？');
+  await app.shows('确定要将容器 "web" 更新到节点 "乙 (2)" 吗？镜像：nginx:2');
   await app.dialog('操作确认').getByRole('button', { name: '取消' }).click();
 
   await field('镜像').fill('typed');
@@ -174,10 +222,16 @@ test('an imported line survives every failure, and a late success spares the nex
   await slow.reached;
   await importCommand('docker run --name next nginx');
   await app.dialog('导入 Docker 命令').waitFor({ state: 'hidden' });
+  const end = second.faults.hold('/tasks');
   await slow.release();
   await leaveMonitor();
-  expect(await field('容器名称').inputValue()).toBe('next');
   await expect.poll(() => second.containers.has('cache')).toBe(true);
+  // The monitor has asked for the task, and now the editor does.
+  const taskReads = () => second.calls.filter(({ path }) => path.startsWith('/tasks/'));
+  await expect.poll(taskReads).toHaveLength(2);
+  await end.release();
+  await app.settled();
+  expect(await field('容器名称').inputValue()).toBe('next');
   expect(second.containers.get('cache').settings.cmd).toEqual(['redis-server', '--requirepass', 's3cret']);
 });
 

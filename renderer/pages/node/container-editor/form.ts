@@ -25,6 +25,8 @@ export interface AppFieldRow {
   type: string;
   value: string | number | boolean;
   autoGenerate: boolean;
+  /** The password that the editor last made up for this field. */
+  generated?: string;
   required: boolean;
   description: string;
   options?: string[];

@@ -6,14 +6,17 @@ import { defaultForm, EVERY_ADDRESS, type ContainerEditorForm, type PortRow } fr
 import { extractFieldsFromEnv, templateOrigin } from './fromTemplate';
 import { SYSTEM_LABELS, TEMPLATE_LABEL } from './request';
 
-const transformPorts = (ports: ContainerInspectRecord['ports']): PortRow[] =>
-  Object.entries(ports ?? {}).flatMap(([containerPort, bindings]) =>
+function transformPorts(ports: ContainerInspectRecord['ports']): PortRow[] {
+  const rows = Object.entries(ports ?? {}).flatMap(([containerPort, bindings]) =>
     (bindings ?? []).map(({ hostIp, hostPort }) => ({
       containerPort,
       hostIp: !hostIp || hostIp === '::' ? EVERY_ADDRESS : hostIp,
       hostPort: String(hostPort ?? ''),
     })),
   );
+  // An engine lists a public port twice, for IPv4 and for IPv6, but refuses to publish it twice.
+  return [...new Map(rows.map((row) => [JSON.stringify(row), row])).values()];
+}
 
 const transformLabels = (labels: ContainerInspectRecord['labels']): string[] =>
   Object.entries(labels ?? {})

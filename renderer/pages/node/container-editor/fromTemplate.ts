@@ -4,13 +4,15 @@ import { generateContainerName, generateFieldPassword } from './generators';
 
 function toFieldRow(field: AppTemplateField, value?: string): AppFieldRow {
   const { key, label, type = 'text', autoGenerate = false, required = false, description = '' } = field;
-  const isGenerated = type === 'password' && autoGenerate;
+  const isGenerated = value === undefined && type === 'password' && autoGenerate;
+  const generated = isGenerated ? generateFieldPassword() : undefined;
   return {
     key,
     label: label || key,
     type,
-    value: value ?? (isGenerated ? generateFieldPassword() : (field.default ?? '')),
+    value: value ?? generated ?? field.default ?? '',
     autoGenerate,
+    generated,
     required,
     description,
     ...(field.options && { options: [...field.options] }),

@@ -1,8 +1,9 @@
 import { reactive, readonly, ref } from 'vue';
 import { createContainer } from '@/features/containers/api';
+import { toast } from '@/lib/feedback';
 import { defaultForm, defaultMode, LOCAL_ADDRESS, type ContainerEditorForm, type EditorMode } from './form';
 import { buildRequest } from './request';
-import { servicePasswordsOf, storeServicePasswords } from './servicePasswords';
+import { servicePasswordsOf, storeServicePasswords, withStoredPasswords } from './servicePasswords';
 
 // One form a window: it outlives the page.
 const form = reactive(defaultForm());
@@ -16,13 +17,27 @@ function replaceForm(fields: Partial<ContainerEditorForm>, newMode: EditorMode =
   revision.value++;
 }
 
+/** What a press of the button submits: the form can change while a question is open or a request under way. */
+function takeSubmission() {
+  const text = JSON.stringify(form);
+  const taken = revision.value;
+  return {
+    form: JSON.parse(text) as ContainerEditorForm,
+    mode: { ...mode },
+    isUnchanged: () => taken === revision.value && text === JSON.stringify(form),
+  };
+}
+export type Submission = ReturnType<typeof takeSubmission>;
+
 /** Returns the id of the node's task, if the node named one. */
-async function submit(nodeId: string): Promise<string | undefined> {
-  // Both are read now: the form can change while the request is under way.
-  const request = buildRequest(form, mode);
-  const passwords = servicePasswordsOf(form.appFields);
+async function submit(nodeId: string, submission: Submission): Promise<string | undefined> {
+  const given = submission.form;
+  const appFields = await withStoredPasswords(nodeId, given.name.trim(), given.appFields);
+  const request = buildRequest({ ...given, appFields }, submission.mode);
   const taskId = await createContainer(nodeId, request);
-  await storeServicePasswords(nodeId, request.name, passwords);
+  await storeServicePasswords(nodeId, request.name, servicePasswordsOf(appFields));
+  if (appFields.some(({ value }, index) => value !== given.appFields[index]!.value))
+    toast.info('已沿用此前为该容器保存的数据库密码');
   return taskId;
 }
 
@@ -33,6 +48,7 @@ const editor = {
   revision: readonly(revision),
   replaceForm,
   resetForm: () => replaceForm({}),
+  takeSubmission,
   submit,
   addEnvRow: () => form.env.push({ key: '', value: '' }),
   removeEnvRow: (index: number) => form.env.splice(index, 1),

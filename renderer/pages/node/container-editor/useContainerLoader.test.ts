@@ -60,14 +60,18 @@ test("a container's variables go back into its template's fields", async () => {
 
 test("a stranger's container keeps its arguments and addresses, and loses an unknown template", async () => {
   const cmd = ['sh', '-c', 'npm i && npm start'];
-  const bindings = ['10.0.0.5', '', '::'].map((hostIp) => ({ hostIp }));
+  const bindings = ['10.0.0.5', '0.0.0.0', '::'].map((hostIp) => ({ hostIp, hostPort: '8080' }));
   await load({
     cmd,
-    ports: { 80: bindings, 81: null },
+    ports: { 80: bindings, 81: null, 82: [{ hostPort: '8080' }] },
     labels: { 'managed-by': 'x', 'appstore-id': 'gone' },
   });
   expect(mode.managed).toBe(false);
-  expect(form.ports.map(({ hostIp }) => hostIp)).toEqual(['10.0.0.5', '0.0.0.0', '0.0.0.0']);
+  expect(form.ports.map(({ containerPort, hostIp }) => `${hostIp}->${containerPort}`)).toEqual([
+    '10.0.0.5->80',
+    '0.0.0.0->80',
+    '0.0.0.0->82',
+  ]);
   expect(buildRequest(form, mode).cmd).toEqual(cmd);
   expect(buildRequest(form, mode).labels).toEqual({ 'managed-by': 'kvr' });
 });

@@ -1,11 +1,14 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue';
 import { getAppTemplate } from '@/features/app-templates/catalogue';
 import { inspectContainer } from '@/features/containers/api';
-import { MANAGED_BY_CONSOLE, MANAGED_BY_LABEL } from '@/features/containers/types';
+import { MANAGED_BY_CONSOLE, MANAGED_BY_LABEL, type NodeContainer } from '@/features/containers/types';
 import { parseDockerRun } from './dockerRun';
 import { formOfContainer } from './fromContainer';
 import { formOfTemplate } from './fromTemplate';
 import { useContainerEditor } from './useContainerEditor';
+
+/** The container that the page was opened to edit, until the form is filled. Like the form, it outlives the page. */
+const wanted = shallowRef<NodeContainer>();
 
 /** The three ways to fill the editor's form. One that fails throws and leaves the form as it was. */
 export function useContainerLoader() {
@@ -14,7 +17,11 @@ export function useContainerLoader() {
   /** The only read whose reply still counts. */
   const awaited = shallowRef<Promise<unknown>>();
   const discardLoad = () => void (awaited.value = undefined);
-  watch(revision, discardLoad, { flush: 'sync' });
+  function discardWanted() {
+    discardLoad();
+    wanted.value = undefined;
+  }
+  watch(revision, discardWanted, { flush: 'sync' });
   onScopeDispose(discardLoad);
 
   /** Returns false when the load was discarded before its reply came. */
@@ -39,7 +46,9 @@ export function useContainerLoader() {
 
   return {
     loading: computed(() => awaited.value !== undefined),
+    wanted,
     discardLoad,
+    discardWanted,
     loadForEdit,
     loadFromAppstore,
     loadFromCommand: (text: string) => replaceForm(parseDockerRun(text)),
