@@ -5,7 +5,8 @@ import { logger } from '../core/logger';
 import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
 import { attachBrowserDownloads, onDownloadsChanged } from './downloads';
 import { initPanelCertTrust } from './panel-certificates';
-import { getBrowserWindow, openInBrowserWindow } from './window';
+import { rememberOpened, watchPresses } from './presses';
+import { getBrowserWindow, openPopup } from './window';
 
 const GRANTED_PERMISSIONS = ['fullscreen', 'clipboard-sanitized-write'];
 
@@ -38,8 +39,10 @@ export function governEmbeddedPages({ onLoaded }: { onLoaded: (page: WebContents
 }
 
 function keepToTheWeb(page: WebContents): void {
+  const takePress = watchPresses(page);
   page.setWindowOpenHandler(({ url }) => {
-    openInBrowserWindow(url);
+    rememberOpened(url, takePress());
+    openPopup(url);
     return { action: 'deny' };
   });
   page.on('will-navigate', (event) => {
