@@ -23,6 +23,7 @@ export type WatcherReport =
   | { kind: 'key'; input: KeyInput }
   | { kind: 'cursor'; cursor: string }
   | { kind: 'copied'; text: string }
+  | { kind: 'press'; type: 'mouseDown' | 'mouseUp' | 'keyDown' }
   | { kind: 'context-menu'; params: ContextMenuParams };
 
 export type ContextMenuParams = Pick<

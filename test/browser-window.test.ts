@@ -16,6 +16,18 @@ const pages: Record<string, string> = {
     `<a href="/next">next</a> <a href="/popup" target="_blank">popup</a>
      <a href="ftp://127.0.0.1/">ftp</a> <a href="/done.txt">done</a> <a href="/endless.iso">endless</a>`,
   ),
+  '/pushy': html(
+    '自作主张',
+    `<a href="/pressed.txt" target="_blank">file</a>
+     <script>
+       for (const name of ['one', 'two']) {
+         const link = Object.assign(document.createElement('a'), { href: name + '.txt', download: '' });
+         link.click();
+       }
+       open('/popup');
+       open('/unasked.txt');
+     </script>`,
+  ),
   '/next': html('下一页'),
   '/popup': html('弹出页'),
 };
@@ -24,11 +36,12 @@ let endless: ServerResponse | undefined;
 const server = createServer((request, response) => {
   const page = pages[request.url!];
   if (page) response.setHeader('Content-Type', 'text/html').end(page);
-  else if (request.url === '/done.txt')
+  else if (request.url!.endsWith('.txt')) {
+    const name = request.url === '/done.txt' ? '报告.txt' : request.url!.slice(1);
     response
-      .setHeader('Content-Disposition', `attachment; filename*=UTF-8''${encodeURIComponent('报告.txt')}`)
+      .setHeader('Content-Disposition', `attachment; filename*=UTF-8''${encodeURIComponent(name)}`)
       .end('all of it');
-  else if (request.url === '/endless.iso') {
+  } else if (request.url === '/endless.iso') {
     endless = response;
     response.setHeader('Content-Type', 'application/octet-stream').setHeader('Content-Length', 4_000_000);
     response.write(Buffer.alloc(1_000_000));
@@ -103,6 +116,22 @@ test('saves downloads to the downloads folder and lists them', async () => {
   expect(readdirSync(`${app.profile}/downloads`)).toEqual(['报告.txt']);
   await button('清空记录').click();
   await browser.getByText('暂无下载').waitFor();
+});
+
+test('a page saves nothing by itself; what the operator opens or presses is saved', async () => {
+  const saved = () => readdirSync(`${app.profile}/downloads`).toSorted();
+  const before = saved();
+  await open('/opened.txt');
+  await open('/pushy');
+  await tab('弹出页').waitFor();
+  await expect.poll(() => app.log().filter(({ title }) => title === '浏览器下载').length).toBeGreaterThan(1);
+  await tab('自作主张').click();
+  const { x, y } = (await browser.locator('.page-view.active').boundingBox())!;
+  const link = (await (await webView('/pushy')).getByText('file').boundingBox())!;
+  await browser.mouse.click(x + link.x + link.width / 2, y + link.y + link.height / 2);
+  await expect.poll(saved).toEqual([...before, 'opened.txt', 'pressed.txt'].toSorted());
+  while (await browser.getByRole('tab').nth(1).isVisible())
+    await browser.getByRole('tab').nth(1).getByRole('button', { name: '关闭标签' }).click();
 });
 
 test('shows twelve tabs at most, and scrolls to the one that was asked for', async () => {

@@ -14,6 +14,8 @@ type Covered = Pick<
   | 'getState'
   | 'getTotalBytes'
   | 'getURL'
+  | 'getURLChain'
+  | 'hasUserGesture'
   | 'isPaused'
   | 'pause'
   | 'resume'
@@ -39,7 +41,7 @@ export class DownloadItem extends EventEmitter implements Covered {
   readonly #startTime = Date.now() / 1000;
 
   constructor(
-    readonly url: string,
+    readonly request: { urls: string[]; isPressed: boolean },
     readonly filename: string,
     /** Where Chromium writes it meanwhile. */
     readonly temporaryPath: string,
@@ -48,7 +50,9 @@ export class DownloadItem extends EventEmitter implements Covered {
     super();
   }
 
-  getURL = () => this.url;
+  getURL = () => this.request.urls.at(-1)!;
+  getURLChain = () => this.request.urls;
+  hasUserGesture = () => this.request.isPressed;
   getFilename = () => this.filename;
   getReceivedBytes = () => this.#received;
   getTotalBytes = () => this.#total;

@@ -20,7 +20,11 @@ export async function followDownloads(session: Session, { browser, browserContex
     if (contents?.session !== session) return;
     const stop = () =>
       void devtools.send('Browser.cancelDownload', { guid, browserContextId }).catch(() => {});
-    const item = new DownloadItem(url, suggestedFilename, join(downloadPath, guid), stop);
+    // A link that says so itself is saved without a request for a document.
+    const request = contents.request.urls.includes(url)
+      ? contents.request
+      : { urls: [url], isPressed: contents.isPressed() };
+    const item = new DownloadItem(request, suggestedFilename, join(downloadPath, guid), stop);
     items.set(guid, item);
     if (isPrevented(session, 'will-download', {}, item, contents)) item.cancel();
     else if (!item.getSavePath()) item.placed = askWhereToSave(item);

@@ -31,8 +31,6 @@ const withoutFragment = (url: string) => url.split('#')[0]!;
 export async function createNavigation(contents: WebContents, { devtools, targetId }: Page) {
   /** The address that the application asked for itself; it is not asked whether it agrees. */
   let ownAddress: string | undefined;
-  /** The last document that was let through. */
-  let requested = '';
   /** Why the last document did not come. */
   let failure = 'ERR_FAILED';
   /** The address of the last `load`. */
@@ -127,7 +125,10 @@ export async function createNavigation(contents: WebContents, { devtools, target
       (isPrevented(contents, 'will-frame-navigate', details) ||
         (isMainFrame && isPrevented(contents, event, details, url, false, true)));
     if (isMainFrame && !refused) {
-      requested = url;
+      const { urls, isPressed } = contents.request;
+      contents.request = redirectedRequestId
+        ? { urls: [...urls, url], isPressed }
+        : { urls: [url], isPressed: !isOwn && contents.isPressed() };
       await contents.session.permissions.settleFor(contents, url);
     }
     const answer = refused
@@ -137,7 +138,7 @@ export async function createNavigation(contents: WebContents, { devtools, target
   });
 
   contents.signals.on('certificate-refused', (url, error) => {
-    if (url === withoutFragment(requested)) fail(url, error);
+    if (url === withoutFragment(contents.request.urls.at(-1) ?? '')) fail(url, error);
   });
 
   await Promise.all([

@@ -67,6 +67,9 @@ export class WebContents extends EventEmitter implements Covered {
   readonly id = ++lastId;
   readonly signals: Signals = new EventEmitter();
   readonly state = { url: '', title: '', loading: false, canGoBack: false, canGoForward: false };
+  /** For the last document that was let through: redirect by redirect, and whether the user had pressed something. */
+  request = { urls: [] as string[], isPressed: false };
+  #pressedAt = -Infinity;
   readonly page: Promise<Page>;
   readonly #navigation: Promise<Navigation>;
   /** A web view's element has to allow them. */
@@ -158,8 +161,14 @@ export class WebContents extends EventEmitter implements Covered {
     else if (report.kind === 'key') isKeyKept(this, report.input);
     else if (report.kind === 'cursor') this.signals.emit('cursor', report.cursor);
     else if (report.kind === 'copied') this.signals.emit('copied', report.text);
-    else this.signals.emit(report.kind);
+    else if (report.kind === 'press') {
+      this.#pressedAt = Date.now();
+      this.emit('input-event', {}, { type: report.type });
+    } else this.signals.emit(report.kind);
   }
+
+  /** Whether a press in a web view still counts for what its page does. */
+  isPressed = () => Date.now() - this.#pressedAt < 5_000;
 
   /** Opens the line that carries the application's messages; only windows have one. */
   openLine() {

@@ -1,5 +1,5 @@
 /// <reference lib="dom" />
-// Stands in the pages of web views, and tells what a picture of them cannot show: the pointer's shape and copied text.
+// Stands in the pages of web views, and tells what a picture of them cannot show: the pointer's shape, copied text, and that the user has pressed something.
 import type { WatcherReport } from '../messages';
 import { drawSelectLists } from './selectList';
 
@@ -17,6 +17,10 @@ addEventListener(
   },
   { capture: true, passive: true },
 );
+
+const PRESSES = { pointerdown: 'mouseDown', pointerup: 'mouseUp', keydown: 'keyDown' } as const;
+for (const [name, type] of Object.entries(PRESSES))
+  addEventListener(name, ({ isTrusted }) => isTrusted && report({ kind: 'press', type }), true);
 
 for (const type of ['copy', 'cut'] as const) {
   addEventListener(type, ({ clipboardData, defaultPrevented }) => {

@@ -10,6 +10,8 @@ import { getWebSearchConfig } from './web-search/config';
 import { resolveWebSearchContext, type WebSearchContext } from './web-search/context';
 
 const TITLE = 'AI 对话';
+/** Of a failure. Endpoints tell theirs in pages of any length. */
+const LONGEST_REASON = 10_000;
 
 const activeRequests = new Map<string, AbortController>();
 
@@ -53,7 +55,7 @@ async function answer(
       logger.info(TITLE, '用户取消请求');
       return tell(page, ai.aiChatOnCancelled, { requestId });
     }
-    const message = messageOf(error);
+    const message = messageOf(error).slice(0, LONGEST_REASON);
     logger.error(TITLE, message);
     tell(page, ai.aiChatOnError, { requestId, message });
   } finally {

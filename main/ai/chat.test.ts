@@ -1,3 +1,4 @@
+import { pipeline } from 'node:stream/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { AiChatMessage } from '@bridge/ai';
 import {
@@ -112,6 +113,17 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
     (response) => response.writeHead(502).end(),
     ['', ...failed('API 请求失败 (502): Bad Gateway')],
   ],
+  [
+    'a page of any length',
+    answersJson('长'.repeat(50_000), 500),
+    ['', ...failed(expect.stringMatching(/^API 请求失败 \(500\): "长{9000,10000}$/))],
+  ],
+  ['a text as long as models write', says('长'.repeat(200_000)), ['长'.repeat(200_000), ...done]],
+  [
+    'a text without end',
+    says('长'.repeat(200_000), '长'.repeat(200_000)),
+    ['长'.repeat(200_000), ...failed('回答过长，超过 300000 字')],
+  ],
   ['a lost connection', breaksOff('半句'), ['半句', ...failed(expect.stringContaining('连接中断'))]],
 ])('%s ends the turn in one clear way', async (_what, reply, expected) => {
   endpoint.answer(reply);
@@ -214,6 +226,36 @@ test('a model that only ever asks for tools is stopped after ten requests', asyn
     ['chunk', { content: '\n\n*（已达工具调用轮次上限，本轮回答已结束）*' }],
     done,
   ]);
+});
+
+test('calls beyond the fiftieth are answered without being run', async () => {
+  const calls = Array<Parameters<typeof callsTools>[0]>(60).fill(['get_skill', {}]);
+  endpoint.answer(callsTools(...calls), callsTools(['get_page_nav', {}]), says('好'));
+  const events = await (await ask()).events();
+  expect(events.filter(([kind]) => kind === 'tool_start')).toHaveLength(50);
+  expect(events.slice(-2)).toEqual([['chunk', { content: '好' }], done]);
+  const results = endpoint.calls[2]!.body.messages.filter(({ role }) => role === 'tool');
+  expect(results).toHaveLength(61);
+  expect(results[49]!.content).toMatch(/^【技巧目录】/);
+  for (const { content } of results.slice(50))
+    expect(content).toBe('本轮回答最多调用 50 次工具，此次调用未执行，请根据已有结果回答。');
+});
+
+test('a line of any length costs no more than its bytes, and an endless answer is given up', async () => {
+  const sends =
+    (megabytes: number): ChatReply =>
+    (response) => {
+      startStream(response);
+      const pieces = Array(megabytes).fill('x'.repeat(2 ** 20));
+      return pipeline([...pieces, `\n${chunk({ content: '好' })}`], response).catch(() => {});
+    };
+  endpoint.answer(sends(30), sends(100));
+  const began = performance.now();
+  expect(await outcome()).toEqual(['好', ...done]);
+
+  expect(performance.now() - began).toBeLessThan(5_000);
+  expect(await outcome()).toEqual(['', ...failed('应答过大，超过 64 MB')]);
+  expect(await endpoint.calls[1]!.stopped).toBe(true);
 });
 
 test('cancelling ends the request to the endpoint, and only its own', async () => {

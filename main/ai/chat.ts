@@ -2,13 +2,18 @@ import type { AiChatMessage } from '@bridge/ai';
 import { requestMessages, toolRequestMessage } from './conversation';
 import { streamRound } from './exchange';
 import { resolveAiConfig } from './model-settings';
-import type { RequestMessage, ToolCall } from './protocol';
+import type { ToolCall } from './protocol';
 import { toolDefinitions, webSearchTool } from './tools/definitions';
 import { executeTool } from './tools/execute';
 import type { WebSearchContext } from './web-search/context';
 import { recordWebSearchStatus } from './web-search/status';
 
 const MAX_TOOL_ROUNDS = 10;
+/** In one answer. A search costs the operator money. */
+const MAX_TOOL_CALLS = 50;
+/** Characters that a window has to draw for one answer. No model writes as many in the time that it has. */
+const LONGEST_ANSWER = 300_000;
+const NOT_RUN = `本轮回答最多调用 ${MAX_TOOL_CALLS} 次工具，此次调用未执行，请根据已有结果回答。`;
 const LIMIT_NOTICE = '\n\n*（已达工具调用轮次上限，本轮回答已结束）*';
 
 export interface ChatOptions {
@@ -21,12 +26,14 @@ export interface ChatOptions {
   webSearchContext: WebSearchContext | null;
 }
 
-async function runTool(call: ToolCall, options: ChatOptions): Promise<RequestMessage> {
+async function runTool(call: ToolCall, options: ChatOptions): Promise<string> {
+  const { signal, webSearchContext: webSearch } = options;
   options.onToolStart(call.name, call.arguments);
-  const { success, result } = await executeTool(call, { webSearch: options.webSearchContext });
+  const { success, result } = await executeTool(call, { webSearch, signal });
   options.onToolEnd(call.name, success, result.length);
+  signal.throwIfAborted();
   if (call.name === webSearchTool.function.name) recordWebSearchStatus(success, result);
-  return { role: 'tool', tool_call_id: call.id, content: result };
+  return result;
 }
 
 /** Answers one turn of a conversation; the model may use its tools on the way. */
@@ -43,11 +50,26 @@ export async function chat(
 
   const allMessages = requestMessages(options.systemPrompt, messages);
   const tools = options.webSearchContext ? [...toolDefinitions, webSearchTool] : toolDefinitions;
+  let calls = 0;
+  let length = 0;
+  function count(text: string): void {
+    length += text.length;
+    if (length > LONGEST_ANSWER) throw new Error(`回答过长，超过 ${LONGEST_ANSWER} 字`);
+  }
+  function say(text: string): void {
+    count(text);
+    onChunk(text);
+  }
   for (let round = 0; round < MAX_TOOL_ROUNDS; round++) {
-    const exchange = await streamRound(settings, allMessages, options.signal, onChunk, tools);
+    const exchange = await streamRound(settings, allMessages, options.signal, say, tools);
     if (!exchange.toolCalls.length) return onDone(exchange.usage);
     allMessages.push(toolRequestMessage(exchange));
-    for (const call of exchange.toolCalls) allMessages.push(await runTool(call, options));
+    // Endpoints refuse a conversation in which a call has no result.
+    for (const call of exchange.toolCalls) {
+      count(call.name + call.arguments);
+      const content = ++calls > MAX_TOOL_CALLS ? NOT_RUN : await runTool(call, options);
+      allMessages.push({ role: 'tool', tool_call_id: call.id, content });
+    }
   }
   onChunk(LIMIT_NOTICE);
   onDone();

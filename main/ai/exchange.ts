@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
-import { text } from 'node:stream/consumers';
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { outsideReason } from '../core/reason';
+import { readWhole } from '../transport/exchange';
 import type { AiSettings } from './model-settings';
 import { postJson } from './post';
 import type { Exchange, RequestMessage, ToolDefinition } from './protocol';
@@ -11,10 +11,14 @@ const CONNECT_TIMEOUT = 15_000;
 const IDLE_TIMEOUT = 30_000;
 const OVERALL_TIMEOUT = 300_000;
 
-const cancelError = () => Object.assign(new Error('Aborted'), { name: 'AbortError' });
+/** Characters. The longest answers and thoughts, each word in a chunk of its own, stay below. */
+const LONGEST_STREAM = 64 * 2 ** 20;
 
 async function* noticed(body: AsyncIterable<string>, onPiece: () => void) {
+  let length = 0;
   for await (const piece of body) {
+    length += piece.length;
+    if (length > LONGEST_STREAM) throw new Error('应答过大，超过 64 MB');
     onPiece();
     yield piece;
   }
@@ -26,13 +30,13 @@ async function readReply(
   onPiece: () => void,
 ): Promise<Exchange> {
   if (reply.statusCode !== 200) {
-    const reason = (await text(reply)) || reply.statusMessage;
+    const reason = (await readWhole(reply)).toString() || reply.statusMessage;
     throw new Error(`API 请求失败 (${reply.statusCode}): ${reason}`);
   }
   const isStream = reply.headers['content-type']?.toLowerCase().includes('text/event-stream');
   return isStream
-    ? readEventStream(noticed(reply, onPiece), onChunk)
-    : readPlainReply(await text(reply), onChunk);
+    ? readEventStream(noticed(reply.setEncoding('utf8'), onPiece), onChunk)
+    : readPlainReply((await readWhole(reply)).toString(), onChunk);
 }
 
 /** Message by message: their images are many megabytes of text, and the main process has others to serve meanwhile. */
@@ -53,12 +57,12 @@ export async function streamRound(
   onChunk: (text: string) => void,
   tools: ToolDefinition[],
 ): Promise<Exchange> {
-  if (signal.aborted) throw cancelError();
+  signal.throwIfAborted();
   const stop = new AbortController();
   const stopAfter = (limit: number, reason: string) => setTimeout(() => stop.abort(new Error(reason)), limit);
   const overall = stopAfter(OVERALL_TIMEOUT, '请求超时（5分钟），请检查网络连接或 API 端点配置');
   let pause = stopAfter(CONNECT_TIMEOUT, '连接超时（15秒），请检查网络或 API 端点配置');
-  const cancel = () => stop.abort(cancelError());
+  const cancel = () => stop.abort(signal.reason);
   signal.addEventListener('abort', cancel);
   try {
     const body = await encodeRequest(model, messages, {

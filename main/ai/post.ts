@@ -24,7 +24,7 @@ export function postJson(
   };
   return new Promise((resolve, reject) => {
     const request = requestOutside(url, options);
-    request.on('response', (reply) => resolve(reply.setEncoding('utf8')));
+    request.on('response', resolve);
     request.on('error', reject);
     for (const piece of body) request.write(piece);
     request.end();

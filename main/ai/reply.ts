@@ -69,8 +69,10 @@ export async function readEventStream(
   const answer = gather(onChunk);
   let begun = '';
   for await (const piece of body) {
-    const lines = (begun + piece).split('\n');
-    begun = lines.pop()!;
+    const end = piece.lastIndexOf('\n');
+    // Joined only once a line ends: each search through a long one costs its whole length.
+    const lines = end < 0 ? [] : (begun + piece.slice(0, end)).split('\n');
+    begun = end < 0 ? begun + piece : piece.slice(end + 1);
     for (const line of lines) {
       const chunk = parseEvent(line.trim());
       if (!chunk) continue;

@@ -1,10 +1,11 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, writeFileSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
-import { app, type Session } from 'electron';
+import { app, type Session, type WebContents } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { request, send } from '../../test/request';
 import { attachBrowserDownloads, browserDownloadCompletedPaths, onDownloadsChanged } from './downloads';
+import { rememberOpened, watchPresses } from './presses';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
@@ -13,10 +14,16 @@ class Download extends EventEmitter {
   path = '';
   received = 0;
   paused = false;
-  constructor(readonly name: string) {
+  refused = false;
+  constructor(
+    readonly name: string,
+    readonly hasUserGesture = () => true,
+    page = {},
+  ) {
     super();
-    session.emit('will-download', {}, this);
+    session.emit('will-download', { preventDefault: () => (this.refused = true) }, this, page);
   }
+  getURLChain = () => [`https://files.example/to/${this.name}`, this.getURL()];
   getFilename = () => this.name;
   getURL = () => `https://files.example/${this.name}`;
   getTotalBytes = () => 100;
@@ -90,6 +97,31 @@ test('leaves no part of a download that was cancelled or broke off', async () =>
     'cancelled.bin cancelled',
   ]);
   await expect.poll(() => [cancelled, broken, stuck].filter(({ path }) => existsSync(path))).toEqual([]);
+});
+
+test('saves what the operator asked for, and nothing that a page starts by itself', async () => {
+  const unasked = () => false;
+  const page = new EventEmitter();
+  const takePress = watchPresses(page as WebContents);
+  const press = () => page.emit('input-event', {}, { type: 'mouseUp' });
+  const popUp = (name: string) => rememberOpened(`https://files.example/to/${name}`, takePress());
+
+  expect([takePress(), press() && takePress(), takePress()]).toEqual([false, true, false]);
+  rememberOpened('https://files.example/to/opened.txt#top');
+  popUp('pushed.txt');
+  press();
+  popUp('pressed.txt');
+  popUp('second.txt');
+  const names = ['opened', 'opened', 'pushed', 'pressed', 'second', 'other'];
+  const downloads = names.map((name) => new Download(`${name}.txt`, unasked));
+  expect(downloads.map(({ refused }) => refused)).toEqual([false, true, true, false, true, true]);
+  downloads.forEach((download) => download.complete());
+
+  // A page that was opened does not become a file later.
+  rememberOpened('https://files.example/to/page.txt');
+  page.emit('did-navigate');
+  expect(new Download('page.txt', unasked, page).refused).toBe(true);
+  expect(await states()).toEqual(['pressed.txt completed', 'opened.txt completed']);
 });
 
 test('tells every follower of progress, also when one of them fails', () => {

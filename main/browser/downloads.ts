@@ -1,11 +1,14 @@
 import { rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { app, type DownloadItem, type Session } from 'electron';
+import { app, type DownloadItem, type Session, type WebContents } from 'electron';
 import { browser, type BrowserDownloadRecord } from '@bridge/window';
 import { handle, listen, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { releaseSavePath, resolveSavePath, sanitizeFilename } from '../core/save-path';
+import { startOf } from '../window/links';
+import { isWanted } from './presses';
 
+const TITLE = '浏览器下载';
 const MAX_FINISHED = 20;
 
 /** Newest last. The live download is there until it ends. */
@@ -32,7 +35,7 @@ function notify(): void {
     try {
       listener(downloads);
     } catch (error) {
-      logger.error('浏览器下载', messageOf(error));
+      logger.error(TITLE, messageOf(error));
     }
 }
 
@@ -92,9 +95,17 @@ function follow(item: DownloadItem): void {
   notify();
 }
 
-/** Keeps account of the session's downloads; they go to the downloads folder without a question. */
+/** Keeps account of the session's downloads; those that the operator asked for go to the downloads folder at once. */
 export function attachBrowserDownloads(session: Session): void {
-  session.on('will-download', (_event, item) => follow(item));
+  const refused = new WeakSet<WebContents>();
+  session.on('will-download', (event, item, page) => {
+    if (isWanted(item, page)) return follow(item);
+    event.preventDefault();
+    // A page may try without end.
+    if (!page || refused.has(page)) return;
+    refused.add(page);
+    logger.warning(TITLE, `已拦截网页自行发起的下载: ${startOf(item.getURL())}`);
+  });
   handle(browser.browserDownloadList, downloadList);
   listen(browser.browserDownloadCancel, (_page, id) => records.get(id as number)?.item?.cancel());
   listen(browser.browserDownloadClear, () => {

@@ -6,7 +6,8 @@ import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
 import { grantOnly } from '../window/permissions';
 import { attachBrowserDownloads, onDownloadsChanged } from './downloads';
 import { initPanelCertTrust } from './panel-certificates';
-import { getBrowserWindow, openInBrowserWindow } from './window';
+import { rememberOpened, watchPresses } from './presses';
+import { getBrowserWindow, openPopup } from './window';
 
 const GRANTED_PERMISSIONS = ['fullscreen', 'clipboard-sanitized-write'];
 
@@ -36,8 +37,10 @@ export function governEmbeddedPages({ onLoaded }: { onLoaded: (page: WebContents
 }
 
 function keepToTheWeb(page: WebContents): void {
+  const takePress = watchPresses(page);
   page.setWindowOpenHandler(({ url }) => {
-    openInBrowserWindow(url);
+    rememberOpened(url, takePress());
+    openPopup(url);
     return { action: 'deny' };
   });
   page.on('will-navigate', (event) => {

@@ -6,6 +6,7 @@ import {
   getBrowserWindow,
   markBrowserRendererReady,
   openInBrowserWindow,
+  openPopup,
 } from './window';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
@@ -63,4 +64,16 @@ test('brings a minimised window back, but not for an address that it refuses', (
   expect([window.minimized, window.focus.mock.calls.length]).toEqual([true, 0]);
   openInBrowserWindow('https://b.example/');
   expect([window.minimized, window.focus.mock.calls.length]).toEqual([false, 1]);
+});
+
+test('a pop-up opens a tab, but no window and not in front of others', () => {
+  openPopup('https://late.example/');
+  expect(getBrowserWindow()).toBeNull();
+  openInBrowserWindow('https://a.example/');
+  const window = openWindow();
+  markBrowserRendererReady(pageOf(window));
+  window.minimized = true;
+  openPopup('https://b.example/');
+  expect([window.minimized, window.focus.mock.calls.length]).toEqual([true, 0]);
+  expect(received(window).at(-1)).toEqual(['browser:open-url', 'https://b.example/']);
 });

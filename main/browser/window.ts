@@ -4,6 +4,7 @@ import { tell } from '../core/ipc';
 import { bringToFront } from '../window/focus';
 import { leadsToTheWeb } from '../window/links';
 import { createShellWindow } from '../window/shell-window';
+import { rememberOpened } from './presses';
 
 /** Whatever the element asks for, a page from outside gets no more than a browser gives it. */
 const SAFE_PREFERENCES = {
@@ -24,9 +25,10 @@ export const getBrowserWindow = () => (browserWindow && !browserWindow.isDestroy
 
 export const closeBrowserWindow = () => getBrowserWindow()?.close();
 
-/** Shows a web page as a tab of the built-in browser. */
+/** Shows a web page that the operator asked for as a tab of the built-in browser. */
 export function openInBrowserWindow(url: string, { reloadIfDup = false } = {}): void {
   if (!leadsToTheWeb(url, '内置浏览器', '忽略非法 URL')) return;
+  rememberOpened(url);
   const window = getBrowserWindow();
   if (!window) {
     createBrowserWindow(url);
@@ -34,6 +36,11 @@ export function openInBrowserWindow(url: string, { reloadIfDup = false } = {}): 
   }
   bringToFront(window);
   pushBrowserUrl(url, reloadIfDup);
+}
+
+/** Shows a page's pop-up as a tab, and leaves the operator in the window where he is. */
+export function openPopup(url: string): void {
+  if (leadsToTheWeb(url, '内置浏览器', '忽略非法 URL') && getBrowserWindow()) pushBrowserUrl(url);
 }
 
 /** Links that leave the application open as tabs of the built-in browser. */

@@ -129,6 +129,8 @@ export const featureDocsDirectory: DocDirectoryEntry[] = [
       '备份',
       '探测任务',
       '节点列表',
+      '节点离线',
+      '换IP',
       '系统日志',
       '任务队列',
     ],

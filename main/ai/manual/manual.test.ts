@@ -4,7 +4,8 @@ import { featureDocsDirectory, skillsDirectory } from './directory';
 
 vi.mock('electron', () => import('../../../test/electron-stub'));
 
-const ask = (name: string, args = '') => executeTool({ name, arguments: args }, { webSearch: null });
+const context = { webSearch: null, signal: new AbortController().signal };
+const ask = (name: string, args = '') => executeTool({ name, arguments: args }, context);
 
 test.each([
   ['get_feature_docs', 'docId', featureDocsDirectory, '1. [cloud] 云端资源 | 关键词：凭证、DNS、'],

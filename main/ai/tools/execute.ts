@@ -12,6 +12,8 @@ export interface ToolResult {
 
 interface ToolContext {
   webSearch: WebSearchContext | null;
+  /** Ends what the operator no longer waits for. */
+  signal: AbortSignal;
 }
 
 type Executor = (args: Record<string, unknown>, context: ToolContext) => ToolResult | Promise<ToolResult>;
@@ -20,7 +22,7 @@ const toolExecutors = new Map<string, Executor>([
   ['get_feature_docs', executeGetFeatureDocs],
   ['get_skill', executeGetSkill],
   ['get_page_nav', executeGetPageNav],
-  ['web_search', (args, { webSearch }) => executeWebSearch(args, webSearch)],
+  ['web_search', (args, { webSearch, signal }) => executeWebSearch(args, webSearch, signal)],
 ]);
 
 /** Runs what the model asked for. Never fails. */

@@ -1,22 +1,33 @@
-import { text } from 'node:stream/consumers';
 import { outsideReason } from '../../core/reason';
+import { readWhole } from '../../transport/exchange';
 import { postJson } from '../post';
+import type { WebSearchContext } from './context';
 
 const SEARCH_TIMEOUT = 15_000;
 const ERROR_BODY_LENGTH = 300;
 
+export interface SearchRequest extends WebSearchContext {
+  signal: AbortSignal;
+}
+
 const isRefusal = (status: number) => status < 200 || status > 299;
 
 /** One question to a search service; `label` names it in failures. */
-export async function doFetch(url: string, body: object, apiKey: string, label: string): Promise<unknown> {
+export async function doFetch(
+  url: string,
+  body: object,
+  { apiKey, signal }: SearchRequest,
+  label: string,
+): Promise<unknown> {
   const stop = new AbortController();
   const limit = setTimeout(() => stop.abort(), SEARCH_TIMEOUT);
   let status: number;
   let reply: string;
   try {
-    const response = await postJson(url, apiKey, [Buffer.from(JSON.stringify(body))], stop.signal);
+    const ending = AbortSignal.any([stop.signal, signal]);
+    const response = await postJson(url, apiKey, [Buffer.from(JSON.stringify(body))], ending);
     status = response.statusCode!;
-    reply = await text(response).catch((error: unknown) => {
+    reply = await readWhole(response).then(String, (error: unknown) => {
       // A refusal stays one when its reason is cut off.
       if (isRefusal(status)) return '';
       throw error;

@@ -31,6 +31,7 @@ const failure = (reason: string): ToolResult => ({ success: false, result: `${FA
 export async function executeWebSearch(
   { query: wanted }: { query?: unknown },
   context: WebSearchContext | null,
+  signal: AbortSignal,
 ): Promise<ToolResult> {
   const query = typeof wanted === 'string' ? wanted.trim() : '';
   if (!query) return failure('缺少搜索关键词');
@@ -39,10 +40,11 @@ export async function executeWebSearch(
   const search = searchServices.get(context.provider);
   if (!search) return failure(`不支持的服务商：${context.provider}`);
   try {
-    const items = await search(query, context);
+    const items = await search(query, { ...context, signal });
     if (!items.length) return { success: true, result: `${headline(query)}\n\n未找到相关结果。` };
     return { success: true, result: formatSearchResults(query, items) };
   } catch (error) {
+    signal.throwIfAborted();
     logger.error(TITLE, `查询失败: ${messageOf(error)}`);
     return failure(messageOf(error));
   }

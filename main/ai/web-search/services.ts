@@ -1,5 +1,4 @@
-import type { WebSearchContext } from './context';
-import { doFetch } from './fetch';
+import { doFetch, type SearchRequest } from './fetch';
 
 export interface SearchItem {
   title: string;
@@ -51,11 +50,11 @@ interface TencentReply {
   };
 }
 
-async function searchTencent(query: string, { baseUrl, apiKey }: WebSearchContext): Promise<SearchItem[]> {
+async function searchTencent(query: string, service: SearchRequest): Promise<SearchItem[]> {
   const reply = (await doFetch(
-    `https://${baseUrl}/SearchPro`,
+    `https://${service.baseUrl}/SearchPro`,
     { Query: query },
-    apiKey,
+    service,
     '腾讯云',
   )) as TencentReply;
   const { Error: failure, Pages, Msg: notice } = reply.Response ?? {};
@@ -75,14 +74,19 @@ interface ZhipuReply {
   search_result?: Found[] | null;
 }
 
-async function searchZhipu(query: string, { baseUrl, apiKey }: WebSearchContext): Promise<SearchItem[]> {
+async function searchZhipu(query: string, service: SearchRequest): Promise<SearchItem[]> {
   const body = {
     search_query: query,
     search_engine: 'search_std',
     search_intent: false,
     count: RESULT_COUNT,
   };
-  const reply = (await doFetch(`https://${baseUrl}/paas/v4/web_search`, body, apiKey, '智谱')) as ZhipuReply;
+  const reply = (await doFetch(
+    `https://${service.baseUrl}/paas/v4/web_search`,
+    body,
+    service,
+    '智谱',
+  )) as ZhipuReply;
   if (reply.error) throw told('智谱', reply.error.code, reply.error.message);
   return (reply.search_result ?? []).map(({ title, link, content, media, publish_date }) =>
     searchItem(title, link, content, media, publish_date),
@@ -97,9 +101,14 @@ interface AliyunReply {
 
 const ALIYUN_PATH = '/v3/openapi/workspaces/default/web-search/ops-web-search-001';
 
-async function searchAliyun(query: string, { baseUrl, apiKey }: WebSearchContext): Promise<SearchItem[]> {
+async function searchAliyun(query: string, service: SearchRequest): Promise<SearchItem[]> {
   const body = { query, top_k: RESULT_COUNT, query_rewrite: true, content_type: 'snippet' };
-  const reply = (await doFetch(`https://${baseUrl}${ALIYUN_PATH}`, body, apiKey, '阿里云')) as AliyunReply;
+  const reply = (await doFetch(
+    `https://${service.baseUrl}${ALIYUN_PATH}`,
+    body,
+    service,
+    '阿里云',
+  )) as AliyunReply;
   if (reply.code) throw told('阿里云', reply.code, reply.message);
   return (reply.result?.search_result ?? []).map(({ title, link, snippet, content }) =>
     searchItem(title, link, snippet || content),

@@ -3,7 +3,7 @@ import { globalAgent } from 'node:https';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { callsTools, says, startChatEndpoint } from '../../../test/peers/chat-endpoint';
 import { startSearchServices } from '../../../test/peers/search-services';
-import { listeningPage, request, requestFrom } from '../../../test/request';
+import { listeningPage, request, requestFrom, send } from '../../../test/request';
 import { database } from '../../core/database';
 import { dataPath } from '../../core/files';
 import { logger } from '../../core/logger';
@@ -167,6 +167,23 @@ test('a search gives up after fifteen seconds', async () => {
   vi.advanceTimersByTime(15_000);
   vi.useRealTimers();
   expect(await told).toBe('[搜索失败] 腾讯云 搜索请求超时（15秒无响应）');
+});
+
+test('“停止” ends the search under way and all that were to follow', async () => {
+  await searchWith(addCredential('ai-web-search', { provider: 'tencent', apiKey: 'k' }));
+  const before = [await request('webSearchGetStatus'), errors()];
+  services.fallSilent();
+  services.calls.length = 0;
+  endpoint.answer(callsTools(['web_search', { query: '一' }], ['web_search', { query: '二' }]));
+  const { page, told } = listeningPage();
+  const messages = [{ role: 'user', content: '查' }];
+  const id = await requestFrom(page, 'aiChat', { credentialId: model, messages });
+  await expect.poll(() => services.calls.length).toBe(1);
+  send('aiChatCancel', id);
+  await expect.poll(() => told.at(-1)?.[0], { interval: 5, timeout: 5_000 }).toBe('ai:chat:cancelled');
+  expect(told.map(([channel]) => channel).slice(0, -1)).toEqual(['ai:chat:tool_start', 'ai:chat:tool_end']);
+  expect(services.calls).toHaveLength(1);
+  expect([await request('webSearchGetStatus'), errors()]).toEqual(before);
 });
 
 test('the setting is checked, saved as a whole and read again', async () => {
