@@ -1,10 +1,10 @@
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
 import type { RequestOptions } from 'node:https';
-import { text as readText } from 'node:stream/consumers';
 import type { TLSSocket } from 'node:tls';
 import { membersOf } from '../core/checks';
 import { parseJson } from '../core/json';
 import { translated } from '../core/reason';
+import { readWhole } from '../transport/exchange';
 import { requestOutside } from '../transport/outside';
 import { originOf, type PanelConfig } from './config';
 import type { CookieJar } from './cookie-jar';
@@ -102,7 +102,7 @@ export function request(
   async function read(response: IncomingMessage): Promise<PanelReply> {
     jar.absorb(response);
     jar.fingerprint = fingerprint;
-    const text = await readText(response);
+    const text = String(await readWhole(response));
     return { status: response.statusCode!, text, json: membersOf(parseJson(text)) };
   }
 

@@ -1,9 +1,9 @@
-import { text } from 'node:stream/consumers';
 import { version, COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bridge/version';
 import { handle, logged, messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { outsideReason } from '../core/reason';
 import { requiredSetting } from '../core/settings';
+import { readWhole } from '../transport/exchange';
 import { requestOutside } from '../transport/outside';
 
 const TITLE = '版本更新';
@@ -39,8 +39,8 @@ export function fetchJson(address: string | URL): Promise<unknown> {
         return reject(new Error(`请求失败，HTTP ${reply.statusCode}`));
       }
       reply.on('data', () => idle.refresh());
-      text(reply)
-        .then((body) => resolve(parseReply(body)), unreachable)
+      readWhole(reply)
+        .then((body) => resolve(parseReply(String(body))), unreachable)
         .catch(reject);
     });
     // The socket's own limit would wait twice as long for a host that never begins to speak TLS.
