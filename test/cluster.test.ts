@@ -200,7 +200,11 @@ test('with its credential gone the switch can only be turned off, or cleared', a
   await app.shows('配置中的凭证已被删除：可正常关闭功能；重新启用前请先选择有效凭证');
   expect(await app.button('保存并启用').isDisabled()).toBe(true);
   await page.getByRole('dialog').getByText('关闭', { exact: true }).click();
+  const saving = master.faults.hold('/dnsswitch/config');
   await app.button('保存').click();
+  await saving.reached;
+  expect(await app.button('取消').isDisabled()).toBe(true);
+  await saving.release();
   await app.shows('未启用');
   expect(writes()).toMatchObject([{ body: { enabled: false, credential_id: 1, domain_id: 1 } }]);
   expect(await page.getByText('凭证不存在').count()).toBe(0);

@@ -165,6 +165,21 @@ describe.each([
     await app.button('同步').click();
     await app.shows('同步完成：新增 0，保留 2，移除 0');
   });
+
+  test('the settings wait until the state of the server is known', async () => {
+    const settings = app.dialog(`${name} 设置`);
+    const reads = first.faults.hold(`/containers/${container}/inspect`, { cut: true });
+    await app.visit(`/database/${route}`);
+    await openSettings();
+    await settings.waitFor();
+    expect(await button(settings, '确认修改').count()).toBe(0);
+    await reads.release();
+    await button(settings, '重试').waitFor();
+    first.faults.clear();
+    await button(settings, '重试').click();
+    await settings.getByText('当前方案：2-4 GB').waitFor();
+    await close(settings);
+  });
 });
 
 test('each page hands its state to the assistant, without a password', async () => {
@@ -193,7 +208,7 @@ test('each page hands its state to the assistant, without a password', async () 
     expect(JSON.stringify(endpoint.calls.map(({ body }) => body))).not.toContain(password);
 });
 
-test('a root reset that fails after the page is gone leaves the working password stored', async () => {
+test('root resets that fail, also after the page is gone, leave the working password stored', async () => {
   await app.visit('/database/mysql');
   await app.shows('mysql8:3306');
   await openSettings();
@@ -206,9 +221,18 @@ test('a root reset that fails after the page is gone leaves the working password
   await app.shows('pg18:5432');
   expect(await stored('mysql', 'mysql8')).toBe('fail-to-apply');
 
+  await app.visit('/database/mysql');
+  await app.shows('root 密码不正确');
+  await openSettings();
+  await app.dialog('MySQL 设置').getByLabel('新密码').fill('fail-to-apply-again');
+  await app.button('确认修改').click();
+  await taskEnds('failed');
+  expect(bodyOf('POST', '/reset-root')).toMatchObject({ oldPassword: NEW_ROOT });
+
   await reads.release();
   await app.shows('root 密码重置未完成，已恢复原密码');
   expect(await stored('mysql', 'mysql8')).toBe(NEW_ROOT);
+  await close(app.dialog('MySQL 设置'));
 });
 
 test('a failure is shown as one, and a late reply stays with its node', async () => {

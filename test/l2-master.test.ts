@@ -243,6 +243,15 @@ test('the alert policy is saved whole, and never over one that could not be read
     daily_limit: 50,
     rules: { resource_high: { enabled: true, cpu: 90, memory: 75, disk: 90 } },
   });
+
+  await card.getByLabel('内存阈值').fill('70');
+  const saving = master.faults.hold('/alert/config');
+  await button(card, '保存').click();
+  await saving.reached;
+  await button(drawer, '关闭此对话框').click();
+  await saving.release();
+  master.faults.clear();
+  await expect.poll(() => card.locator('.is-loading').count()).toBe(0);
   await card.getByLabel('内存阈值').fill('5');
   await close(drawer);
 
@@ -255,7 +264,7 @@ test('the alert policy is saved whole, and never over one that could not be read
   master.faults.clear();
   await button(card, '重试').click();
   await card.getByText('ops@example.com').waitFor();
-  expect(await card.getByLabel('内存阈值').inputValue()).toBe('75');
+  expect(await card.getByLabel('内存阈值').inputValue()).toBe('70');
   await close(drawer);
 });
 

@@ -39,6 +39,12 @@ export function chooseInstance({ preferredContainer }: Engine, found: Discovered
 export const isRunning = ({ inspectData, status }: Finding) =>
   status ? status.running === true : !!inspectData && inspectData.running !== false;
 
+/** Whether a check got as far as all that the server's settings go by. A refused status is no obstacle to them. */
+export const knowsSettings = (
+  { needsRootPassword }: Engine,
+  { inspectData, rootPassword, failure }: Finding,
+) => !failure || !!(needsRootPassword ? rootPassword : inspectData);
+
 export async function checkInstance(engine: Engine, instance: Instance): Promise<Finding> {
   const finding: Finding = { rootPassword: '' };
   try {

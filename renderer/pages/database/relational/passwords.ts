@@ -1,4 +1,5 @@
 import type { NodeContainer } from '@/features/containers/types';
+import type { Instance } from '@/features/databases/types';
 import { generatePassword } from '@/lib/password';
 import type { Engine } from './engines';
 
@@ -25,3 +26,22 @@ export const readStoredPassword = async (engine: Engine, instance: NodeContainer
 
 export const storePassword = (engine: Engine, instance: NodeContainer, password: string) =>
   api.serviceCredUpsert({ ...placeOf(engine, instance), password });
+
+/** By instance: the password last known to log in, then those of the resets since, any of which may have applied. */
+const candidates = new Map<string, string[]>();
+const keyOf = ({ nodeId, container }: NodeContainer) => `${nodeId}/${container}`;
+
+/** The superuser's possible passwords. Those of an earlier installation do not count: the instance has another by now. */
+export function possiblePasswords({ password = '', ...instance }: Instance): string[] {
+  const known = candidates.get(keyOf(instance));
+  return known?.includes(password) ? known : [password];
+}
+
+export const rememberReset = (instance: Instance, password: string) =>
+  candidates.set(keyOf(instance), [...possiblePasswords(instance), password]);
+
+/** The instance's password logs in, so those before it are past. */
+export function rememberLogin(instance: Instance): void {
+  const known = possiblePasswords(instance);
+  candidates.set(keyOf(instance), known.slice(known.indexOf(instance.password ?? '')));
+}

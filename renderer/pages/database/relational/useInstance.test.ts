@@ -203,6 +203,25 @@ test.each([
   expect(stored).toBe(working);
 });
 
+test('a password that works outlasts failed resets, whatever the page reads between them', async () => {
+  replies.status = accepting('old-password');
+  await openPage();
+  const sent: unknown[] = [];
+  replies['reset-root'] = (body) => (sent.push(body), good({ taskId: 'task' }));
+  replies.task = silent;
+  for (const password of ['first-password', 'second-password', 'third-password']) {
+    // A stopped server's password is in the store alone.
+    const read = password === 'third-password' ? '' : stored;
+    await resetSuperuser(MYSQL, { ...instance, password: read }, password);
+    expect(sent.at(-1)).toEqual({ oldPassword: 'old-password', newPassword: password });
+    (await openPage()).leave();
+  }
+
+  replies.task = task('failed');
+  await vi.advanceTimersByTimeAsync(POLL_INTERVAL);
+  expect(stored).toBe('old-password');
+});
+
 test('a reset without a task stores nothing, and a password that cannot be stored is reported', async () => {
   replies['reset-root'] = () => good({});
   await expect(resetSuperuser(MYSQL, instance, 'new-password')).rejects.toThrow('重置失败');

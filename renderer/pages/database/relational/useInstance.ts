@@ -11,12 +11,14 @@ import {
   checkInstance,
   chooseInstance,
   isRunning,
+  knowsSettings,
   phaseOf,
   POLL_INTERVAL,
   POLL_MAX_TIMES,
   type Finding,
   type Phase,
 } from './instanceCheck';
+import { rememberLogin } from './passwords';
 
 /** Finds an engine's containers on a node, chooses one, checks it and lists its databases once it is ready. */
 export function useInstance(engine: Engine) {
@@ -114,7 +116,7 @@ export function useInstance(engine: Engine) {
 
     const { status, failure } = found;
     if (failure && !replyBehind(failure)) toast.failure(failure, '请求失败');
-    if (phaseOf(engine, found) === 'ready') await databases.load();
+    if (phaseOf(engine, found) === 'ready') await enter();
     else if (status && engine.isStarting(status)) poll.start();
     if (isNewest()) loading.value = false;
   }
@@ -130,7 +132,12 @@ export function useInstance(engine: Engine) {
     finding.value = { ...finding.value, status };
     if (!isReady()) return;
     stopStatusPolling();
-    await databases.load();
+    await enter();
+  }
+
+  function enter(): Promise<void> {
+    rememberLogin(instance.value);
+    return databases.load();
   }
 
   onScopeDispose(() => void selectNode(''));
@@ -140,6 +147,8 @@ export function useInstance(engine: Engine) {
     availableContainers,
     inspectData: computed(() => finding.value?.inspectData),
     containerRunning: computed(() => !!finding.value && isRunning(finding.value)),
+    /** The instance's password and state have been read, as far as there are any. */
+    isKnown: computed(() => !!finding.value && knowsSettings(engine, finding.value)),
     databases,
     phase,
     failureReason,
