@@ -1,4 +1,10 @@
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { PassThrough } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { createGzip } from 'node:zlib';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { startWebdav } from '../../test/peers/webdav';
 import { deleteRemote, getRemote, normalizeCloudTarget, putRemote } from './target';
@@ -55,6 +61,29 @@ test.each([
   await expect(getRemote({ type, path: 'a', config })).rejects.toThrow(/^读取云端失败: 连接被拒绝（/);
 });
 
+function* endless() {
+  for (;;) yield Buffer.alloc(1024 * 1024);
+}
+
+test.each([
+  ['s3', 'identity', { ...s3, forcePathStyle: true }],
+  ['webdav', 'identity', webdav],
+  ['webdav', 'gzip', webdav],
+])('stops reading an object without an end: %s, %s', async (type, encoding, config) => {
+  let isOver = false;
+  const storage = createServer((_request, reply) => {
+    reply.setHeader('Content-Encoding', encoding);
+    const packed = encoding === 'gzip' ? createGzip() : new PassThrough();
+    pipeline(endless, packed, reply).catch(() => (isOver = true));
+  }).listen(0, '127.0.0.1');
+  await once(storage, 'listening');
+  onTestFinished(() => storage.close().closeAllConnections());
+  const address = `http://127.0.0.1:${(storage.address() as AddressInfo).port}`;
+  const target = { type, path: 'a', config: { ...config, endpoint: address, url: address } };
+  await expect(getRemote(target)).rejects.toThrow('读取云端失败: 应答过大，超过 8 MB');
+  await expect.poll(() => isOver).toBe(true);
+});
+
 describe.each([
   ['s3', startS3, { accessKeyId: 'wrong' }],
   ['webdav', startWebdav, { password: 'wrong' }],
@@ -69,6 +98,8 @@ describe.each([
     await putRemote(target('desk/of/ice.dat'), 'replaced by a shorter one');
     await putRemote(target('/desk/of/ice.dat'), bytes);
     expect(Buffer.from((await getRemote(target('desk/of/ice.dat')))!)).toEqual(bytes);
+    await putRemote(target('large.dat'), Buffer.alloc(7 * 2 ** 20));
+    expect((await getRemote(target('large.dat')))!.length).toBe(7 * 2 ** 20);
 
     await deleteRemote(target('desk/of/ice.dat'));
     expect(await getRemote(target('desk/of/ice.dat'))).toBeNull();
