@@ -4,6 +4,7 @@ import type { FilePreview } from '@bridge/storage';
 import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { getMimeType, inListingOrder } from '../storage/names';
 import { classifyFile, readPreview } from '../storage/preview';
+import { statFile, unlessTaken } from './channel';
 import { failWith, withSftp, type Sftp } from './connection';
 import { readRemoteFile } from './pieces';
 
@@ -29,20 +30,20 @@ export const listDir = (credentialId: number, path: string) =>
 
 export const createDir = (credentialId: number, path: string) =>
   forPage(credentialId, async (sftp) => {
-    await sftp.mkdir(path).catch(failWith('创建目录失败'));
+    await sftp.mkdir(path).catch(unlessTaken(sftp, path)).catch(failWith('创建目录失败'));
     return { success: true as const, path };
   });
 
 export const renameItem = (credentialId: number, oldPath: string, newPath: string) =>
   forPage(credentialId, async (sftp) => {
-    await sftp.rename(oldPath, newPath).catch(failWith('重命名失败'));
+    await sftp.rename(oldPath, newPath).catch(unlessTaken(sftp, newPath)).catch(failWith('重命名失败'));
     return { success: true as const, oldPath, newPath };
   });
 
 export async function previewFile(credentialId: number, path: string): Promise<FilePreview> {
   const kind = classifyFile(path);
   return forPage(credentialId, async (sftp) => {
-    const { size = 0 } = await sftp.stat(path);
+    const { size = 0 } = await statFile(sftp, path);
     const body = readRemoteFile(sftp, path, size);
     return { ...(await readPreview(kind, { reportedSize: size, mimeType: getMimeType(path), body })), size };
   });

@@ -73,3 +73,16 @@ export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
 }
 
 export type SftpChannel = ReturnType<typeof wrapChannel>;
+
+/** For a request that needs a free name: of one that is taken, servers only say "Failure". */
+export const unlessTaken = (sftp: SftpChannel, path: string) => async (error: unknown) => {
+  const isTaken = hasStatus(error, FAILURE) && (await sftp.lstat(path).catch(() => undefined));
+  throw isTaken ? new Error('同名文件或文件夹已存在', { cause: error }) : error;
+};
+
+/** The attributes of a file to read or replace: of a folder, or of a link to one, servers only say "Failure". */
+export async function statFile(sftp: SftpChannel, path: string): Promise<Stats> {
+  const stats = await sftp.stat(path);
+  if (stats.isDirectory()) throw new Error('该路径是文件夹，不是文件');
+  return stats;
+}

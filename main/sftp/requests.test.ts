@@ -132,6 +132,17 @@ test('an upload that cannot read its file leaves the remote one alone', async ()
   expectFiles(remote, { file: 'old' });
 });
 
+test('a folder, or a link to one, is no file', async () => {
+  const folder = folderWith();
+  const remotePath = join(folder, 'link.txt');
+  symlinkSync('.', remotePath);
+  const message = '该路径是文件夹，不是文件';
+  await expect(request('sftpPreview', { credentialId, remotePath })).rejects.toThrow(message);
+  expect(await runTask('sftpDownload', { credentialId, remotePath })).toMatchObject({ message });
+  const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), folder);
+  expect(await runTask('sftpUpload', upload)).toMatchObject({ message });
+});
+
 test('an upload to a full disk fails', async () => {
   const outcome = await runTask('sftpUpload', uploadOf(join(folderWith({ file: 'x' }), 'file'), '/dev/full'));
   expect(outcome).toMatchObject({ status: 'failed', message: '服务器未能写入，磁盘可能已满（Failure）' });
@@ -143,14 +154,17 @@ test('a folder is listed, made, renamed and previewed in', async () => {
   const { relay, credentialId } = await throughRelay();
   const mkdir = () => request('sftpMkdir', { credentialId, path: `${path}/x` });
   await mkdir();
-  await expect(mkdir()).rejects.toThrow('创建目录失败: Failure');
-  await request('sftpRename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/y` });
+  await expect(mkdir()).rejects.toThrow('创建目录失败: 同名文件或文件夹已存在');
+  const rename = (newName: string) =>
+    request('sftpRename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/${newName}` });
+  await expect(rename('b.txt')).rejects.toThrow('重命名失败: 同名文件或文件夹已存在');
+  await rename('y');
 
   const { items } = await request('sftpList', { credentialId, path });
   expect(items.map(({ name }) => name)).toEqual(['..', '.', 'y', 'b.txt', 'c', 'p.bmp', 'z.log']);
   expect(items[4]).toMatchObject({ isDir: false, isLink: true, mode: 0o120777, mtime: expect.any(String) });
   await expect(request('sftpList', { credentialId, path: '/never' })).rejects.toThrow(
-    '读取目录失败: No such file',
+    '读取目录失败: 文件或文件夹不存在（No such file）',
   );
 
   const preview = (name: string) => request('sftpPreview', { credentialId, remotePath: `${path}/${name}` });

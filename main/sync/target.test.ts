@@ -85,9 +85,9 @@ test.each([
 });
 
 describe.each([
-  ['s3', startS3, { accessKeyId: 'wrong' }],
-  ['webdav', startWebdav, { password: 'wrong' }],
-] as const)('%s', (type, start, wrong) => {
+  ['s3', startS3, { accessKeyId: 'wrong' }, 'The AWS Access Key Id'],
+  ['webdav', startWebdav, { password: 'wrong' }, '认证失败，请检查用户名和密码（HTTP 401）'],
+] as const)('%s', (type, start, wrong, reason) => {
   let server: Awaited<ReturnType<typeof start>>;
   const target = (path: string, changed = {}) => ({ type, path, config: { ...server.config, ...changed } });
   beforeAll(async () => void (server = await start()));
@@ -107,8 +107,8 @@ describe.each([
   });
 
   test('tells a refusal from a missing object', async () => {
-    await expect(getRemote(target('ice.dat', wrong))).rejects.toThrow(/^读取云端失败: ./);
-    await expect(putRemote(target('ice.dat', wrong), 'x')).rejects.toThrow(/^上传云端失败: ./);
-    await expect(deleteRemote(target('ice.dat', wrong))).rejects.toThrow(/^删除云端对象失败: ./);
+    await expect(getRemote(target('ice.dat', wrong))).rejects.toThrow(`读取云端失败: ${reason}`);
+    await expect(putRemote(target('ice.dat', wrong), 'x')).rejects.toThrow(`上传云端失败: ${reason}`);
+    await expect(deleteRemote(target('ice.dat', wrong))).rejects.toThrow(`删除云端对象失败: ${reason}`);
   });
 });

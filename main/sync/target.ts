@@ -1,6 +1,6 @@
 import type { Readable } from 'node:stream';
 import { isObject, membersOf, textField } from '../core/checks';
-import { outsideReason } from '../core/reason';
+import { outsideReason, statusOf } from '../core/reason';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { bodyOf, createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
 import { readWhole } from '../transport/exchange';
@@ -58,19 +58,9 @@ export function normalizeCloudTarget(target: unknown): CheckedTarget {
   throw new Error(`不支持的云端目标类型: ${String(type)}`);
 }
 
-interface StorageError {
-  name?: string;
-  status?: number;
-  $response?: { statusCode?: number };
-  $metadata?: { httpStatusCode?: number };
-}
-
 /** Whether an error of either client means that the object is not there. */
-function is404(error: unknown): boolean {
-  const { name, status, $response, $metadata } = membersOf(error) as StorageError;
-  if (name === 'NoSuchKey' || name === 'NotFound') return true;
-  return ($metadata?.httpStatusCode ?? $response?.statusCode ?? status) === 404;
-}
+const is404 = (error: unknown) =>
+  statusOf(error) === 404 || ['NoSuchKey', 'NotFound'].includes((error as Error).name);
 
 /** One object, spoken to in the same way on every kind of storage. */
 interface RemoteObject {

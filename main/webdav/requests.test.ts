@@ -119,7 +119,7 @@ test('a deletion follows a redirect only as far as the slash of its folder', asy
     reply.writeHead(301, { location: '/' }).end();
   });
   const outcome = await runTask('webdavDelete', { credentialId: credentialWith({ url }), path: '/docs' });
-  expect(outcome.message).toBe('删除失败：HTTP 301');
+  expect(outcome.message).toBe('删除失败：服务器已改用其他地址（HTTP 301）');
   expect(asked).toEqual(['/docs', '/docs/']);
 });
 
@@ -196,6 +196,7 @@ test.each([
   [{ password: 'wrong' }, '读取目录失败：认证失败，请检查用户名和密码'],
   [{ password: ' ' }, /^缺少 password 配置$/],
   [{ url: 'ftp://host' }, 'url 配置必须以 http:// 或 https:// 开头'],
+  [{ url: 'https://' }, /^读取目录失败：地址无效/],
   [{ url: 'http://127.0.0.1:1' }, /^读取目录失败：连接被拒绝/],
 ])('a listing with %o fails', async (change, message) => {
   await expect(request('webdavList', { credentialId: credentialWith(change) })).rejects.toThrow(message);
