@@ -1,12 +1,16 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { open } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import type { WebContents } from 'electron';
+import ssh2, { type Attributes } from 'ssh2';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startRelay } from '../../test/peers/relay';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
-import { request } from '../../test/request';
+import { request, requestFrom } from '../../test/request';
 import {
   addCredential,
   AWKWARD_FILES,
@@ -240,6 +244,53 @@ test('a page does not wait for ever for a reply', async () => {
   await silent;
   vi.advanceTimersByTime(60_000);
   await expect(preview).rejects.toThrow('对方 60 秒没有响应');
+});
+
+/** A credential for a server whose folders never end, and how many of its connections are open. */
+async function endlessFolders(entriesAtOnce: number) {
+  let connections = 0;
+  const names = Array.from({ length: entriesAtOnce }, (_, index) => ({
+    filename: `file-${index}`,
+    longname: '',
+    attrs: {} as Attributes,
+  }));
+  const server = new ssh2.Server(
+    { hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private] },
+    (client) => {
+      connections++;
+      client.on('close', () => connections--).on('error', () => {});
+      client.on('authentication', (context) => context.accept());
+      client.on('session', (accept) =>
+        accept().on('sftp', (accept) => {
+          const sftp = accept();
+          sftp.on('OPENDIR', (id) => sftp.handle(id, Buffer.from('folder')));
+          sftp.on('READDIR', (id) => sftp.name(id, names));
+        }),
+      );
+    },
+  ).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(() => void server.close());
+  const credentialId = credentialWith({ port: (server.address() as AddressInfo).port });
+  return { credentialId, openConnections: () => connections };
+}
+
+test('a folder without an end is given up', async () => {
+  const { credentialId, openConnections } = await endlessFolders(1000);
+  await expect(request('sftpList', { credentialId, path: '/' })).rejects.toThrow(
+    '读取目录失败: 目录过大，条目超过 200000 个',
+  );
+  await expect.poll(openConnections).toBe(0);
+});
+
+test('a listing ends with the page that waits for it', async () => {
+  const { credentialId, openConnections } = await endlessFolders(0);
+  const page = new EventEmitter() as WebContents;
+  const listing = requestFrom(page, 'sftpList', { credentialId, path: '/' });
+  await expect.poll(openConnections).toBe(1);
+  page.emit('did-navigate');
+  await expect(listing).rejects.toThrow('页面已关闭');
+  await expect.poll(openConnections).toBe(0);
 });
 
 test('a host with another key, or without SFTP, is refused', async () => {

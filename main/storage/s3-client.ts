@@ -1,3 +1,4 @@
+import type { Readable } from 'node:stream';
 import type { S3 } from '@aws-sdk/client-s3';
 import { statusReason } from '../core/reason';
 import { readWhole } from '../transport/exchange';
@@ -13,6 +14,9 @@ export interface S3Config {
   /** The bucket in the path instead of the host name. */
   forcePathStyle: boolean;
 }
+
+/** A listing of a thousand long names is far smaller. */
+const LARGEST_ANSWER = 4 * 2 ** 20;
 
 export interface StorageOptions {
   /** Fails a request once nothing has moved for so many milliseconds. */
@@ -60,8 +64,8 @@ export async function createS3Client(config: S3Config, { idleLimit }: StorageOpt
     requestChecksumCalculation: 'WHEN_REQUIRED',
     responseChecksumValidation: 'WHEN_REQUIRED',
     ...(idleLimit && { requestHandler: agentsWithIdleLimit(idleLimit, { keepAlive: true }) }),
-    // What is no object's own stream is read whole.
-    streamCollector: readWhole,
+    // For every answer but an object's own bytes.
+    streamCollector: (answer: Readable) => readWhole(answer, LARGEST_ANSWER),
   });
   return refuseWebPages(client);
 }
