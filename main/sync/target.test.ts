@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -61,6 +61,13 @@ test.each([
   await expect(getRemote({ type, path: 'a', config })).rejects.toThrow(/^读取云端失败: 连接被拒绝（/);
 });
 
+async function serve(answer: RequestListener): Promise<string> {
+  const storage = createServer(answer).listen(0, '127.0.0.1');
+  await once(storage, 'listening');
+  onTestFinished(() => storage.close().closeAllConnections());
+  return `http://127.0.0.1:${(storage.address() as AddressInfo).port}`;
+}
+
 function* endless() {
   for (;;) yield Buffer.alloc(1024 * 1024);
 }
@@ -71,17 +78,24 @@ test.each([
   ['webdav', 'gzip', webdav],
 ])('stops reading an object without an end: %s, %s', async (type, encoding, config) => {
   let isOver = false;
-  const storage = createServer((_request, reply) => {
+  const address = await serve((_request, reply) => {
     reply.setHeader('Content-Encoding', encoding);
     const packed = encoding === 'gzip' ? createGzip() : new PassThrough();
     pipeline(endless, packed, reply).catch(() => (isOver = true));
-  }).listen(0, '127.0.0.1');
-  await once(storage, 'listening');
-  onTestFinished(() => storage.close().closeAllConnections());
-  const address = `http://127.0.0.1:${(storage.address() as AddressInfo).port}`;
+  });
   const target = { type, path: 'a', config: { ...config, endpoint: address, url: address } };
   await expect(getRemote(target)).rejects.toThrow('读取云端失败: 应答过大，超过 8 MB');
   await expect.poll(() => isOver).toBe(true);
+});
+
+test('an upload to a web server that answers everything with a page fails', async () => {
+  const endpoint = await serve((request, reply) => {
+    request.resume().on('end', () => reply.end('<html></html>'));
+  });
+  const target = { type: 's3', path: 'a', config: { ...s3, endpoint, forcePathStyle: true } };
+  await expect(putRemote(target, 'x')).rejects.toThrow(
+    '上传云端失败: 对方不是存储服务，请检查地址（HTTP 200）',
+  );
 });
 
 describe.each([
