@@ -14,6 +14,15 @@ const LENGTH_BYTES = 4;
 /** Characters from which on a text travels beside the head: as JSON it would take several times as long. */
 const LONG_TEXT = 16 * 1024;
 
+/** Whether a value needs no copy, which takes several times as long for a large list as its JSON. */
+function isJson(value: unknown): boolean {
+  if (typeof value === 'string') return value.length <= LONG_TEXT;
+  if (typeof value === 'number') return Number.isFinite(value);
+  if (value === null || typeof value !== 'object') return value === null || typeof value === 'boolean';
+  if (Array.isArray(value)) return value.every(isJson);
+  return Object.getPrototypeOf(value) === Object.prototype && Object.values(value).every(isJson);
+}
+
 export function encode(message: unknown): Uint8Array<ArrayBuffer> {
   const specials: [Path, Kind][] = [];
   const bytes: Uint8Array[] = [];
@@ -35,8 +44,8 @@ export function encode(message: unknown): Uint8Array<ArrayBuffer> {
     // Half a character can only be told in JSON.
     if (typeof value === 'string' && value.length > LONG_TEXT && value.isWellFormed())
       return special('text', bytes.push(new TextEncoder().encode(value)) - 1);
-    if (value === null || typeof value === 'string' || typeof value === 'boolean') return value;
-    if (typeof value === 'number') return Number.isFinite(value) ? value : special('number', String(value));
+    if (value === null || typeof value === 'string' || isJson(value)) return value;
+    if (typeof value === 'number') return special('number', String(value));
     if (value === undefined) return special('undefined', null);
     if (typeof value === 'bigint') return special('bigint', String(value));
     if (typeof value !== 'object') throw new Error('An object could not be cloned.');

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import { ipcMain, type WebContents } from 'electron';
 import { vi } from 'vitest';
 import type { Api } from '@bridge/api';
@@ -11,7 +12,7 @@ export const eventFrom = (sender: WebContents) =>
 export const request = <Name extends RequestName>(
   name: Name,
   ...args: unknown[]
-): Promise<Awaited<ReturnType<Api[Name]>>> => requestFrom({} as WebContents, name, ...args);
+): Promise<Awaited<ReturnType<Api[Name]>>> => requestFrom(new EventEmitter() as WebContents, name, ...args);
 
 /** The same for requests whose handler must know which page asks. */
 export async function requestFrom<Name extends RequestName>(

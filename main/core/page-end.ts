@@ -14,3 +14,25 @@ export function watchPageEnd(onEnd: (page: WebContents) => void): (page: WebCont
     page.on('did-navigate', () => onEnd(page));
   };
 }
+
+const waitedFor = new Map<AbortController, WebContents>();
+const watch = watchPageEnd((page) => {
+  for (const [request, owner] of waitedFor) if (owner === page) request.abort(new Error('页面已关闭'));
+});
+
+/** Runs what a page waits for, with a signal that ends it together with the page. */
+export async function whilePageWaits<Result>(
+  page: WebContents,
+  work: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  const request = new AbortController();
+  watch(page);
+  waitedFor.set(request, page);
+  try {
+    return await work(request.signal);
+  } catch (error) {
+    throw request.signal.aborted ? request.signal.reason : error;
+  } finally {
+    waitedFor.delete(request);
+  }
+}

@@ -12,6 +12,11 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^Unexpected server response/, '对方拒绝了连接'],
   [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
   [/^HPE_INVALID_CONSTANT$/, '对方不是 HTTP 服务'],
+  [/^ERR_INVALID_URL$|^Custom endpoint /, '地址无效，应是以 http:// 或 https:// 开头的完整地址'],
+  // These three are what SFTP servers say.
+  [/^No such file/, '文件或文件夹不存在'],
+  [/^Permission denied$/, '没有权限'],
+  [/^Failure$/, '服务器没有说明原因'],
   [/^listen EACCES\b/, '没有使用该端口的权限'],
   [/^(file is not a database|database disk image is malformed)$/, '文件已损坏'],
   [/^ENAMETOOLONG\b/, '文件名过长'],
@@ -25,12 +30,38 @@ const REASONS: [pattern: RegExp, reason: string][] = [
 
 const UNTRUSTED = /SELF_SIGNED_CERT|^UNABLE_TO_(VERIFY|GET_ISSUER)|^CERT_SIGNATURE_FAILURE$/;
 
+/** Why a storage refuses, by the status of its answer. */
+export const STATUS_REASONS: Record<number, string> = {
+  401: '认证失败，请检查用户名和密码',
+  403: '没有权限执行该操作',
+  404: '资源不存在',
+  409: '目标已存在或父目录不存在',
+  412: '目标已存在',
+  413: '文件大小超过服务器限制，请调小文件或调整服务端上传限制',
+  507: '服务器存储空间不足',
+};
+
+/** What the clients of storages say when the answer names no reason that they understand. */
+const UNNAMED = /^UnknownError$|XML parse error|^Invalid response: \d/;
+
+export function statusOf(error: unknown): number | undefined {
+  const { $metadata, status } = error as { $metadata?: { httpStatusCode?: number }; status?: number };
+  return $metadata?.httpStatusCode ?? status;
+}
+
+export function statusReason(status: number): string {
+  const others = ['对方不是存储服务，请检查地址', '服务器已改用其他地址', '服务器拒绝了请求', '服务器出错'];
+  return `${STATUS_REASONS[status] ?? others[Math.floor(status / 100) - 2]}（HTTP ${status}）`;
+}
+
 /**
  * Why a connection or a local file failed, in the operator's language and with the system's own message. Whom the
  * certificate should come from depends on the peer.
  */
 export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {
   const { code = '', message } = error as NodeJS.ErrnoException;
+  const status = statusOf(error);
+  if (status && UNNAMED.test(message)) return statusReason(status);
   const reason = UNTRUSTED.test(code)
     ? untrusted
     : REASONS.find(([pattern]) => pattern.test(code) || pattern.test(message))?.[1];

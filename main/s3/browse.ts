@@ -17,15 +17,23 @@ export function generateKey(prefix: string, name: string): string {
   return folder ? `${folder}/${name}` : name;
 }
 
-export const listObjects = (credentialId: number, prefix: string, continuationToken?: string) =>
+export const listObjects = (
+  credentialId: number,
+  prefix: string,
+  continuationToken: string | undefined,
+  abortSignal: AbortSignal,
+) =>
   forPage(credentialId, async ({ client, Bucket }): Promise<S3ListPage> => {
-    const page = await client.listObjectsV2({
-      Bucket,
-      Prefix: prefix,
-      Delimiter: '/',
-      MaxKeys: PAGE_SIZE,
-      ContinuationToken: continuationToken || undefined,
-    });
+    const page = await client.listObjectsV2(
+      {
+        Bucket,
+        Prefix: prefix,
+        Delimiter: '/',
+        MaxKeys: PAGE_SIZE,
+        ContinuationToken: continuationToken || undefined,
+      },
+      { abortSignal },
+    );
     return {
       objects: (page.Contents ?? [])
         .filter(({ Key }) => Key !== prefix)

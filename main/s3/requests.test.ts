@@ -68,7 +68,7 @@ async function scripted(answer: (request: IncomingMessage, reply: ServerResponse
 
 const isListing = ({ url }: IncomingMessage) => url!.includes('list-type');
 const listingOf = (keys: string[]) =>
-  `<ListBucketResult>${keys.map((key) => `<Contents><Key>${key}</Key></Contents>`).join('')}</ListBucketResult>`;
+  `<ListBucketResult><Name>fleet</Name>${keys.map((key) => `<Contents><Key>${key}</Key></Contents>`).join('')}</ListBucketResult>`;
 
 async function throughRelay() {
   const relay = await startRelay(Number(new URL(server.config.endpoint).port));
@@ -145,6 +145,39 @@ test('a deletion takes the keys, or the folder and not its namesakes', async () 
   expect(await list('gone/')).toMatchObject({ prefixes: ['docs2'], objects: [{ name: 'c.txt' }] });
   await completeTask('s3Delete', { credentialId, keys: ['gone/c.txt', 'gone/never'] });
   expect((await list('gone/')).objects).toEqual([]);
+});
+
+test.each(['<!DOCTYPE html><html><body><hr></body></html>', '<html><body>Welcome</body></html>'])(
+  'a web server that answers everything with a page is no storage: %s',
+  async (page) => {
+    const credentialId = await scripted((request, reply) => {
+      request.resume();
+      request.on('end', () => reply.setHeader('Content-Type', 'text/html').end(page));
+    });
+    const items = [{ localPath: join(folderWith({ file: 'x' }), 'file') }];
+    const message = '对方不是存储服务，请检查地址（HTTP 200）';
+    await expect(request('s3List', { credentialId })).rejects.toThrow(message);
+    await expect(request('s3CreateFolder', { credentialId, folderName: 'a' })).rejects.toThrow(message);
+    expect(await runTask('s3Upload', { credentialId, items })).toMatchObject({ status: 'failed', message });
+    expect(await runTask('s3Delete', { credentialId, keys: ['a'] })).toMatchObject({ message });
+  },
+);
+
+test.each([
+  [302, '', '服务器已改用其他地址（HTTP 302）'],
+  [403, '', '没有权限执行该操作（HTTP 403）'],
+  [404, 'no page here', '资源不存在（HTTP 404）'],
+  [405, '', '服务器拒绝了请求（HTTP 405）'],
+  [502, '<html><body><hr></body></html>', '服务器出错（HTTP 502）'],
+  [403, '<Error><Code>AccessDenied</Code><Message>Not yours</Message></Error>', 'Not yours'],
+])('an answer with status %i says what is wrong: %s', async (status, body, message) => {
+  const credentialId = await scripted((_request, reply) => reply.writeHead(status).end(body));
+  await expect(request('s3List', { credentialId })).rejects.toMatchObject({ message });
+});
+
+test.each(['minio.example', 'localhost:9000', 'https://'])('the endpoint %s is refused', async (endpoint) => {
+  const credentialId = addCredential('s3', { ...server.config, endpoint });
+  await expect(request('s3List', { credentialId })).rejects.toThrow(/^地址无效，应是以 http/);
 });
 
 test('a deletion with a refused key fails; it carries the MD5 of its body', async () => {
@@ -237,7 +270,7 @@ test('an upload estimates its progress until the storage answers', async () => {
   const credentialId = await scripted(async (request, reply) => {
     await text(request);
     vi.advanceTimersByTime(5000);
-    reply.end();
+    reply.setHeader('ETag', '"a"').end();
   });
   const localPath = join(folderWith({ file: Buffer.alloc(4 * MEGABYTE) }), 'file');
   const { log } = await completeTask('s3Upload', { credentialId, items: [{ localPath }] });

@@ -1,6 +1,7 @@
 import type { WebContents } from 'electron';
 import { s3 } from '@bridge/s3';
 import { handle, handleFrom, logged } from '../core/ipc';
+import { whilePageWaits } from '../core/page-end';
 import { validateItems, validateRemotePath, withAccount } from '../storage/checks';
 import { registerLocalFileIpc } from '../storage/local-files';
 import { lastSegment } from '../storage/names';
@@ -63,14 +64,19 @@ function startDeletion(page: WebContents, args: unknown): string {
 
 /** Only the storage's failures are logged, not those of the checks. */
 export function registerS3Ipc(): void {
-  const list = logged('S3 列表', '', listObjects);
+  const list = logged(
+    'S3 列表',
+    '',
+    (page: WebContents, credentialId: number, prefix: string, continuationToken?: string) =>
+      whilePageWaits(page, (signal) => listObjects(credentialId, prefix, continuationToken, signal)),
+  );
   const create = logged('S3 创建文件夹', '', createFolder);
   const presign = logged('S3 预签名', '', presignGet);
   const preview = logged('S3 预览', '', previewObject);
 
-  handle(s3.s3List, (args) => {
+  handleFrom(s3.s3List, (page, args) => {
     const { credentialId, prefix, continuationToken } = withAccount(args);
-    return list(credentialId, optionalPrefix(prefix), validateContinuationToken(continuationToken));
+    return list(page, credentialId, optionalPrefix(prefix), validateContinuationToken(continuationToken));
   });
   handle(s3.s3CreateFolder, (args) => {
     const { credentialId, ...given } = withAccount(args);

@@ -1,4 +1,5 @@
 import type { FileEntryWithStats, SFTPWrapper, Stats } from 'ssh2';
+import { checkEntryCount } from '../storage/listing';
 
 /** Status codes of the protocol. */
 const END_OF_FILE = 1;
@@ -7,6 +8,8 @@ export const FAILURE = 4;
 /** What fits into one request to OpenSSH. */
 const CHUNK_SIZE = 254 * 1024;
 const NEW_FILE_MODE = 0o644;
+/** For a folder that is deleted or downloaded. */
+const MAX_ENTRIES = 1_000_000;
 
 export const hasStatus = (error: unknown, status: number) => (error as { code?: unknown }).code === status;
 
@@ -15,6 +18,10 @@ export const isRefusal = (error: unknown) => typeof (error as { code?: unknown }
 
 export const withoutDots = (entries: FileEntryWithStats[]) =>
   entries.filter(({ filename }) => filename !== '.' && filename !== '..');
+
+/** What memory a folder's entry takes, in usual ones: a name may fill a whole reply. */
+const weightOf = ({ filename, longname }: FileEntryWithStats) =>
+  1 + Math.floor((filename.length + longname.length) / 1024);
 
 /** Sends one request of the client and settles with its reply. */
 export type Ask = <Reply = void>(
@@ -33,14 +40,20 @@ export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
   const close = (handle: Buffer) => ask((done) => sftp.close(handle, done));
 
   /** With "." and "..", where the server lists them. */
-  async function readdir(path: string): Promise<FileEntryWithStats[]> {
+  async function readdir(path: string, most = MAX_ENTRIES): Promise<FileEntryWithStats[]> {
     const handle = await ask<Buffer>((done) => sftp.opendir(path, done));
     // The typings leave the options out.
     const readSome = sftp.readdir.bind(sftp) as (...args: unknown[]) => void;
     const entries: FileEntryWithStats[] = [];
+    let weight = 0;
     try {
-      for (;;)
-        entries.push(...(await ask<FileEntryWithStats[]>((done) => readSome(handle, { full: true }, done))));
+      for (;;) {
+        const some = await ask<FileEntryWithStats[]>((done) => readSome(handle, { full: true }, done));
+        entries.push(...some);
+        // Even replies without an entry must not go on for ever.
+        weight += some.reduce((sum, entry) => sum + weightOf(entry), 0) || 1;
+        checkEntryCount(weight, most);
+      }
     } catch (error) {
       if (hasStatus(error, END_OF_FILE)) return entries;
       throw error;
@@ -73,3 +86,16 @@ export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
 }
 
 export type SftpChannel = ReturnType<typeof wrapChannel>;
+
+/** For a request that needs a free name: of one that is taken, servers only say "Failure". */
+export const unlessTaken = (sftp: SftpChannel, path: string) => async (error: unknown) => {
+  const isTaken = hasStatus(error, FAILURE) && (await sftp.lstat(path).catch(() => undefined));
+  throw isTaken ? new Error('同名文件或文件夹已存在', { cause: error }) : error;
+};
+
+/** The attributes of a file to read or replace: of a folder, or of a link to one, servers only say "Failure". */
+export async function statFile(sftp: SftpChannel, path: string): Promise<Stats> {
+  const stats = await sftp.stat(path);
+  if (stats.isDirectory()) throw new Error('该路径是文件夹，不是文件');
+  return stats;
+}

@@ -1,5 +1,5 @@
 import type { Client, SFTPWrapper } from 'ssh2';
-import { messageOf } from '../core/ipc';
+import { outsideReason, translated } from '../core/reason';
 import { connectSsh, sshFailure, type SshTarget } from '../ssh/connect';
 import { openSshCredential } from '../ssh/target';
 import { wrapChannel, type Ask, type SftpChannel } from './channel';
@@ -31,7 +31,7 @@ function resolveSshConfig(credentialId: number): SshTarget {
 export const failWith =
   (text: string) =>
   (error: unknown): never => {
-    throw new Error(`${text}: ${messageOf(error)}`, { cause: error });
+    throw new Error(`${text}: ${outsideReason(error)}`, { cause: error });
   };
 
 /** Requests over a connection. One that fails with the connection says why that ended, which the client does not. */
@@ -89,7 +89,7 @@ export async function withSftp<Result>(
     const reason: unknown = connection.signal.reason ?? error;
     // A polite end would wait for a server that may be silent.
     cut();
-    throw reason;
+    throw translated(reason);
   } finally {
     clearTimeout(timer);
     signal?.removeEventListener('abort', cut);

@@ -4,7 +4,7 @@ import { resolveSavePath } from '../core/save-path';
 import { joinRemotePath, lastSegment } from '../storage/names';
 import { megabytes, pipeToFile, type Transfer } from '../task/transfer';
 import { checkDownloadCount, keepsPlace, saveTree, type ScannedTree } from '../task/tree';
-import { isRefusal, withoutDots } from './channel';
+import { isRefusal, statFile, withoutDots } from './channel';
 import { withSftp, type Sftp } from './connection';
 import { readRemoteFile } from './pieces';
 
@@ -16,7 +16,7 @@ export function downloadFile(credentialId: number, path: string, transfer: Trans
   const { signal, onProgress, addLog } = transfer;
   const download = async (sftp: Sftp) => {
     const name = lastSegment(path);
-    const { size = 0 } = await sftp.stat(path);
+    const { size = 0 } = await statFile(sftp, path);
     const savePath = resolveSavePath(name);
     addLog(`开始下载: ${name}`);
     if (size) addLog(`文件大小: ${megabytes(size)} MB`);

@@ -1,7 +1,7 @@
 import type { Stats } from 'ssh2';
 import { readPieces } from '../core/read-file';
 import type { LocalFile } from '../storage/local-files';
-import { FAILURE, hasStatus, type SftpChannel } from './channel';
+import { FAILURE, hasStatus, statFile, type SftpChannel } from './channel';
 import type { Sftp } from './connection';
 
 /** What a channel carries without a reply. Waiting for each reply would reach a tenth of the speed over a long way. */
@@ -92,7 +92,10 @@ export async function writeRemoteFile(
   file: LocalFile,
   onWritten?: (bytes: number) => void,
 ): Promise<void> {
-  const handle = await sftp.openToWrite(path);
+  const handle = await sftp.openToWrite(path).catch(async (error: unknown) => {
+    if (hasStatus(error, FAILURE)) await statFile(sftp, path);
+    throw error;
+  });
   const underWay: Promise<number>[] = [];
   const confirmOldest = async () => {
     const written = await underWay.shift()!.catch(explainFailedWrite);

@@ -1,12 +1,16 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
+import { EventEmitter, once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { open } from 'node:fs/promises';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import type { WebContents } from 'electron';
+import ssh2, { type Attributes } from 'ssh2';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startRelay } from '../../test/peers/relay';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
-import { request } from '../../test/request';
+import { request, requestFrom } from '../../test/request';
 import {
   addCredential,
   AWKWARD_FILES,
@@ -132,6 +136,17 @@ test('an upload that cannot read its file leaves the remote one alone', async ()
   expectFiles(remote, { file: 'old' });
 });
 
+test('a folder, or a link to one, is no file', async () => {
+  const folder = folderWith();
+  const remotePath = join(folder, 'link.txt');
+  symlinkSync('.', remotePath);
+  const message = '该路径是文件夹，不是文件';
+  await expect(request('sftpPreview', { credentialId, remotePath })).rejects.toThrow(message);
+  expect(await runTask('sftpDownload', { credentialId, remotePath })).toMatchObject({ message });
+  const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), folder);
+  expect(await runTask('sftpUpload', upload)).toMatchObject({ message });
+});
+
 test('an upload to a full disk fails', async () => {
   const outcome = await runTask('sftpUpload', uploadOf(join(folderWith({ file: 'x' }), 'file'), '/dev/full'));
   expect(outcome).toMatchObject({ status: 'failed', message: '服务器未能写入，磁盘可能已满（Failure）' });
@@ -143,14 +158,17 @@ test('a folder is listed, made, renamed and previewed in', async () => {
   const { relay, credentialId } = await throughRelay();
   const mkdir = () => request('sftpMkdir', { credentialId, path: `${path}/x` });
   await mkdir();
-  await expect(mkdir()).rejects.toThrow('创建目录失败: Failure');
-  await request('sftpRename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/y` });
+  await expect(mkdir()).rejects.toThrow('创建目录失败: 同名文件或文件夹已存在');
+  const rename = (newName: string) =>
+    request('sftpRename', { credentialId, oldPath: `${path}/x`, newPath: `${path}/${newName}` });
+  await expect(rename('b.txt')).rejects.toThrow('重命名失败: 同名文件或文件夹已存在');
+  await rename('y');
 
   const { items } = await request('sftpList', { credentialId, path });
   expect(items.map(({ name }) => name)).toEqual(['..', '.', 'y', 'b.txt', 'c', 'p.bmp', 'z.log']);
   expect(items[4]).toMatchObject({ isDir: false, isLink: true, mode: 0o120777, mtime: expect.any(String) });
   await expect(request('sftpList', { credentialId, path: '/never' })).rejects.toThrow(
-    '读取目录失败: No such file',
+    '读取目录失败: 文件或文件夹不存在（No such file）',
   );
 
   const preview = (name: string) => request('sftpPreview', { credentialId, remotePath: `${path}/${name}` });
@@ -226,6 +244,53 @@ test('a page does not wait for ever for a reply', async () => {
   await silent;
   vi.advanceTimersByTime(60_000);
   await expect(preview).rejects.toThrow('对方 60 秒没有响应');
+});
+
+/** A credential for a server whose folders never end, and how many of its connections are open. */
+async function endlessFolders(entriesAtOnce: number) {
+  let connections = 0;
+  const names = Array.from({ length: entriesAtOnce }, (_, index) => ({
+    filename: `file-${index}`,
+    longname: '',
+    attrs: {} as Attributes,
+  }));
+  const server = new ssh2.Server(
+    { hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private] },
+    (client) => {
+      connections++;
+      client.on('close', () => connections--).on('error', () => {});
+      client.on('authentication', (context) => context.accept());
+      client.on('session', (accept) =>
+        accept().on('sftp', (accept) => {
+          const sftp = accept();
+          sftp.on('OPENDIR', (id) => sftp.handle(id, Buffer.from('folder')));
+          sftp.on('READDIR', (id) => sftp.name(id, names));
+        }),
+      );
+    },
+  ).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  onTestFinished(() => void server.close());
+  const credentialId = credentialWith({ port: (server.address() as AddressInfo).port });
+  return { credentialId, openConnections: () => connections };
+}
+
+test('a folder without an end is given up', async () => {
+  const { credentialId, openConnections } = await endlessFolders(1000);
+  await expect(request('sftpList', { credentialId, path: '/' })).rejects.toThrow(
+    '读取目录失败: 目录过大，条目超过 200000 个',
+  );
+  await expect.poll(openConnections).toBe(0);
+});
+
+test('a listing ends with the page that waits for it', async () => {
+  const { credentialId, openConnections } = await endlessFolders(0);
+  const page = new EventEmitter() as WebContents;
+  const listing = requestFrom(page, 'sftpList', { credentialId, path: '/' });
+  await expect.poll(openConnections).toBe(1);
+  page.emit('did-navigate');
+  await expect(listing).rejects.toThrow('页面已关闭');
+  await expect.poll(openConnections).toBe(0);
 });
 
 test('a host with another key, or without SFTP, is refused', async () => {

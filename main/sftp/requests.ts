@@ -1,6 +1,7 @@
 import type { WebContents } from 'electron';
 import { sftp } from '@bridge/sftp';
 import { handle, handleFrom, logged } from '../core/ipc';
+import { whilePageWaits } from '../core/page-end';
 import { validateItems, validateRemotePath, withAccount } from '../storage/checks';
 import { registerLocalFileIpc } from '../storage/local-files';
 import { lastSegment } from '../storage/names';
@@ -56,14 +57,16 @@ const startDownload =
 
 /** Only the server's failures are logged, not those of the checks. */
 export function registerSftpIpc(): void {
-  const list = logged('SFTP 列表', '', listDir);
+  const list = logged('SFTP 列表', '', (page: WebContents, credentialId: number, path: string) =>
+    whilePageWaits(page, (signal) => listDir(credentialId, path, signal)),
+  );
   const preview = logged('SFTP 预览', '', previewFile);
   const create = logged('SFTP 创建文件夹', '', createDir);
   const rename = logged('SFTP 重命名', '', renameItem);
 
-  handle(sftp.sftpList, (args) => {
+  handleFrom(sftp.sftpList, (page, args) => {
     const { credentialId, path } = withAccount(args);
-    return list(credentialId, validateRemotePath(path, 'path'));
+    return list(page, credentialId, validateRemotePath(path, 'path'));
   });
   handle(sftp.sftpPreview, (args) => {
     const { credentialId, remotePath } = withAccount(args);

@@ -1,4 +1,7 @@
+import type { Readable } from 'node:stream';
 import type { S3 } from '@aws-sdk/client-s3';
+import { statusReason } from '../core/reason';
+import { readWhole } from '../transport/exchange';
 import { agentsWithIdleLimit } from './idle-limit';
 
 /** What an S3 credential says of its storage. */
@@ -12,15 +15,47 @@ export interface S3Config {
   forcePathStyle: boolean;
 }
 
+/** A listing of a thousand long names is far smaller. */
+const LARGEST_ANSWER = 4 * 2 ** 20;
+
 export interface StorageOptions {
   /** Fails a request once nothing has moved for so many milliseconds. */
   idleLimit?: number;
 }
 
+interface Answer {
+  $metadata: { httpStatusCode?: number };
+  ETag?: string;
+}
+
+/** How a storage's success differs from that of a web server, which answers everything with 200 and a page. */
+const IS_FROM_STORAGE: Record<string, (answer: Answer, contentType?: string) => boolean> = {
+  ListObjectsV2Command: (answer) =>
+    Object.entries(answer).some(([name, value]) => name !== '$metadata' && value !== undefined),
+  PutObjectCommand: ({ ETag }) => Boolean(ETag),
+  DeleteObjectCommand: ({ $metadata }, contentType = '') =>
+    $metadata.httpStatusCode !== 200 || !contentType.startsWith('text/html'),
+};
+
+function refuseWebPages(client: S3): S3 {
+  client.middlewareStack.add(
+    (next, { commandName = '' }) =>
+      async (args) => {
+        const result = await next(args);
+        const { headers } = result.response as { headers: Record<string, string> };
+        if (IS_FROM_STORAGE[commandName]?.(result.output, headers['content-type']) === false)
+          throw new Error(statusReason(result.output.$metadata.httpStatusCode!));
+        return result;
+      },
+    { step: 'initialize' },
+  );
+  return client;
+}
+
 /** A client that offers every operation as a method; `destroy` it after use. The library loads with the first one. */
 export async function createS3Client(config: S3Config, { idleLimit }: StorageOptions = {}): Promise<S3> {
   const { S3 } = await import('@aws-sdk/client-s3');
-  return new S3({
+  const client = new S3({
     endpoint: config.endpoint,
     region: config.region,
     forcePathStyle: config.forcePathStyle,
@@ -29,5 +64,8 @@ export async function createS3Client(config: S3Config, { idleLimit }: StorageOpt
     requestChecksumCalculation: 'WHEN_REQUIRED',
     responseChecksumValidation: 'WHEN_REQUIRED',
     ...(idleLimit && { requestHandler: agentsWithIdleLimit(idleLimit, { keepAlive: true }) }),
+    // For every answer but an object's own bytes.
+    streamCollector: (answer: Readable) => readWhole(answer, LARGEST_ANSWER),
   });
+  return refuseWebPages(client);
 }

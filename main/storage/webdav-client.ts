@@ -1,4 +1,5 @@
-import type { WebDAVClient } from 'webdav';
+import type { Readable } from 'node:stream';
+import type { Response, WebDAVClient } from 'webdav';
 import { agentsWithIdleLimit } from './idle-limit';
 import type { StorageOptions } from './s3-client';
 
@@ -26,3 +27,6 @@ export async function createWebdavClient(
     ...(idleLimit && agentsWithIdleLimit(idleLimit)),
   });
 }
+
+/** The body of a reply, which the typings leave out. The library itself would read whatever comes. */
+export const bodyOf = (reply: Response) => (reply as Response & { body: Readable }).body;

@@ -1,4 +1,10 @@
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { once } from 'node:events';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { PassThrough } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { createGzip } from 'node:zlib';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { startWebdav } from '../../test/peers/webdav';
 import { deleteRemote, getRemote, normalizeCloudTarget, putRemote } from './target';
@@ -55,10 +61,47 @@ test.each([
   await expect(getRemote({ type, path: 'a', config })).rejects.toThrow(/^读取云端失败: 连接被拒绝（/);
 });
 
+async function serve(answer: RequestListener): Promise<string> {
+  const storage = createServer(answer).listen(0, '127.0.0.1');
+  await once(storage, 'listening');
+  onTestFinished(() => storage.close().closeAllConnections());
+  return `http://127.0.0.1:${(storage.address() as AddressInfo).port}`;
+}
+
+function* endless() {
+  for (;;) yield Buffer.alloc(1024 * 1024);
+}
+
+test.each([
+  ['s3', 'identity', { ...s3, forcePathStyle: true }],
+  ['webdav', 'identity', webdav],
+  ['webdav', 'gzip', webdav],
+])('stops reading an object without an end: %s, %s', async (type, encoding, config) => {
+  let isOver = false;
+  const address = await serve((_request, reply) => {
+    reply.setHeader('Content-Encoding', encoding);
+    const packed = encoding === 'gzip' ? createGzip() : new PassThrough();
+    pipeline(endless, packed, reply).catch(() => (isOver = true));
+  });
+  const target = { type, path: 'a', config: { ...config, endpoint: address, url: address } };
+  await expect(getRemote(target)).rejects.toThrow('读取云端失败: 应答过大，超过 8 MB');
+  await expect.poll(() => isOver).toBe(true);
+});
+
+test('an upload to a web server that answers everything with a page fails', async () => {
+  const endpoint = await serve((request, reply) => {
+    request.resume().on('end', () => reply.end('<html></html>'));
+  });
+  const target = { type: 's3', path: 'a', config: { ...s3, endpoint, forcePathStyle: true } };
+  await expect(putRemote(target, 'x')).rejects.toThrow(
+    '上传云端失败: 对方不是存储服务，请检查地址（HTTP 200）',
+  );
+});
+
 describe.each([
-  ['s3', startS3, { accessKeyId: 'wrong' }],
-  ['webdav', startWebdav, { password: 'wrong' }],
-] as const)('%s', (type, start, wrong) => {
+  ['s3', startS3, { accessKeyId: 'wrong' }, 'The AWS Access Key Id'],
+  ['webdav', startWebdav, { password: 'wrong' }, '认证失败，请检查用户名和密码（HTTP 401）'],
+] as const)('%s', (type, start, wrong, reason) => {
   let server: Awaited<ReturnType<typeof start>>;
   const target = (path: string, changed = {}) => ({ type, path, config: { ...server.config, ...changed } });
   beforeAll(async () => void (server = await start()));
@@ -69,6 +112,8 @@ describe.each([
     await putRemote(target('desk/of/ice.dat'), 'replaced by a shorter one');
     await putRemote(target('/desk/of/ice.dat'), bytes);
     expect(Buffer.from((await getRemote(target('desk/of/ice.dat')))!)).toEqual(bytes);
+    await putRemote(target('large.dat'), Buffer.alloc(7 * 2 ** 20));
+    expect((await getRemote(target('large.dat')))!.length).toBe(7 * 2 ** 20);
 
     await deleteRemote(target('desk/of/ice.dat'));
     expect(await getRemote(target('desk/of/ice.dat'))).toBeNull();
@@ -76,8 +121,8 @@ describe.each([
   });
 
   test('tells a refusal from a missing object', async () => {
-    await expect(getRemote(target('ice.dat', wrong))).rejects.toThrow(/^读取云端失败: ./);
-    await expect(putRemote(target('ice.dat', wrong), 'x')).rejects.toThrow(/^上传云端失败: ./);
-    await expect(deleteRemote(target('ice.dat', wrong))).rejects.toThrow(/^删除云端对象失败: ./);
+    await expect(getRemote(target('ice.dat', wrong))).rejects.toThrow(`读取云端失败: ${reason}`);
+    await expect(putRemote(target('ice.dat', wrong), 'x')).rejects.toThrow(`上传云端失败: ${reason}`);
+    await expect(deleteRemote(target('ice.dat', wrong))).rejects.toThrow(`删除云端对象失败: ${reason}`);
   });
 });

@@ -1,7 +1,9 @@
+import type { Readable } from 'node:stream';
 import { isObject, membersOf, textField } from '../core/checks';
-import { outsideReason } from '../core/reason';
+import { outsideReason, statusOf } from '../core/reason';
 import { createS3Client, type S3Config } from '../storage/s3-client';
-import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
+import { bodyOf, createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
+import { readWhole } from '../transport/exchange';
 import type { StorageCredential } from './payload';
 
 /** The one object through which a primary reaches its replicas, with the credential's settings as they are stored. */
@@ -14,6 +16,8 @@ type CheckedTarget = { path: string } & (
 );
 
 const IDLE_LIMIT = 60_000;
+/** Holds the records of some ten thousand nodes. */
+const LARGEST_OBJECT = 8 * 2 ** 20;
 const PATH_MAX_LENGTH = 512;
 
 export const isCloudPath = (path: string) =>
@@ -54,19 +58,9 @@ export function normalizeCloudTarget(target: unknown): CheckedTarget {
   throw new Error(`不支持的云端目标类型: ${String(type)}`);
 }
 
-interface StorageError {
-  name?: string;
-  status?: number;
-  $response?: { statusCode?: number };
-  $metadata?: { httpStatusCode?: number };
-}
-
 /** Whether an error of either client means that the object is not there. */
-function is404(error: unknown): boolean {
-  const { name, status, $response, $metadata } = membersOf(error) as StorageError;
-  if (name === 'NoSuchKey' || name === 'NotFound') return true;
-  return ($metadata?.httpStatusCode ?? $response?.statusCode ?? status) === 404;
-}
+const is404 = (error: unknown) =>
+  statusOf(error) === 404 || ['NoSuchKey', 'NotFound'].includes((error as Error).name);
 
 /** One object, spoken to in the same way on every kind of storage. */
 interface RemoteObject {
@@ -87,7 +81,7 @@ async function s3Object(config: S3Config, path: string): Promise<RemoteObject> {
         ContentLength: data.length,
         ContentType: 'application/octet-stream',
       }),
-    get: async () => (await client.getObject(object)).Body!.transformToByteArray(),
+    get: async () => readWhole((await client.getObject(object)).Body as Readable, LARGEST_OBJECT),
     remove: () => client.deleteObject(object),
     close: () => client.destroy(),
   };
@@ -105,7 +99,7 @@ async function webdavObject(config: WebdavConfig, path: string): Promise<RemoteO
       }
       await client.putFileContents(file, data, { overwrite: true });
     },
-    get: async () => (await client.getFileContents(file, { format: 'binary' })) as Buffer,
+    get: async () => readWhole(bodyOf(await client.customRequest(file, { method: 'GET' })), LARGEST_OBJECT),
     remove: () => client.deleteFile(file),
   };
 }

@@ -113,7 +113,7 @@ export function exchange(
 const LONGEST_REPLY = 16 * 2 ** 20;
 
 /** The whole body. One that is too large fails here, before it fills the memory, and ends the connection. */
-export function readWhole(reply: IncomingMessage, most = LONGEST_REPLY): Promise<Buffer> {
+export function readWhole(reply: Readable, most = LONGEST_REPLY): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const pieces: Buffer[] = [];
     let length = 0;

@@ -1,6 +1,8 @@
 import type { FileStat } from 'webdav';
 import type { WebdavListing, WebdavListItem } from '@bridge/webdav';
+import { listInSteps } from '../storage/listing';
 import { inListingOrder, joinRemotePath } from '../storage/names';
+import { exists, readFolder } from './listing';
 import { parentPath } from './paths';
 import { attempt, checkStatus, clientFor, MULTI_STATUS, readConfig, urlOf } from './server';
 
@@ -15,17 +17,22 @@ function toListItem({ basename, type, size, lastmod }: FileStat): WebdavListItem
   };
 }
 
-export async function listDir(credentialId: number, path: string): Promise<WebdavListing> {
-  const client = await clientFor(readConfig(credentialId));
-  const members = await attempt('读取目录', () => client.getDirectoryContents(path));
-  return { path, items: members.map(toListItem).sort(inListingOrder) };
+export async function listDir(
+  credentialId: number,
+  path: string,
+  signal: AbortSignal,
+): Promise<WebdavListing> {
+  const config = readConfig(credentialId);
+  const client = await clientFor(config);
+  const members = await attempt('读取目录', () => readFolder(client, config, path, signal));
+  return { path, items: await listInSteps(members, toListItem, inListingOrder) };
 }
 
 export async function createDirectory(credentialId: number, remoteDir: string, folderName: string) {
   const client = await clientFor(readConfig(credentialId));
   const path = joinRemotePath(remoteDir, folderName);
   await attempt('创建文件夹', async () => {
-    if (await client.exists(path)) throw new Error('同名文件或文件夹已存在');
+    if (await exists(client, path)) throw new Error('同名文件或文件夹已存在');
     await client.createDirectory(path);
   });
   return { path };
@@ -37,7 +44,7 @@ export async function renameEntry(credentialId: number, from: string, newName: s
   const client = await clientFor(config);
   const to = joinRemotePath(parentPath(from), newName);
   await attempt('重命名', async () => {
-    if (await client.exists(to)) throw new Error('目标名称已存在');
+    if (await exists(client, to)) throw new Error('目标名称已存在');
     const { status } = await client.customRequest(from, {
       method: 'MOVE',
       url: urlOf(config, from).href,

@@ -1,12 +1,16 @@
-import { once } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, truncateSync } from 'node:fs';
-import { createServer, type RequestListener } from 'node:http';
+import { createServer, type RequestListener, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { createGzip } from 'node:zlib';
+import type { WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startRelay } from '../../test/peers/relay';
 import { startWebdav } from '../../test/peers/webdav';
-import { request } from '../../test/request';
+import { request, requestFrom } from '../../test/request';
 import {
   addCredential,
   AWKWARD_FILES,
@@ -119,7 +123,7 @@ test('a deletion follows a redirect only as far as the slash of its folder', asy
     reply.writeHead(301, { location: '/' }).end();
   });
   const outcome = await runTask('webdavDelete', { credentialId: credentialWith({ url }), path: '/docs' });
-  expect(outcome.message).toBe('删除失败：HTTP 301');
+  expect(outcome.message).toBe('删除失败：服务器已改用其他地址（HTTP 301）');
   expect(asked).toEqual(['/docs', '/docs/']);
 });
 
@@ -192,10 +196,64 @@ test('a download sends the password to no other origin; an unreadable date is no
   expect((await request('webdavList', { credentialId })).items).toMatchObject([{ name: 'a', mtime: null }]);
 });
 
+const PROPERTIES = '<propstat><prop><getcontentlength>1</getcontentlength></prop></propstat>';
+const entryOf = (name: string) => `<d:response><d:href>/${name}</d:href>${PROPERTIES}</d:response>`;
+
+/** A listing that is sent compressed, as some servers do. */
+const listingServer = (entries: () => Iterable<string>, onCut = () => {}) =>
+  scripted((_request, reply) => {
+    reply.writeHead(207, { 'Content-Encoding': 'gzip' });
+    const xml = function* () {
+      yield '<?xml version="1.0"?><d:multistatus xmlns:d="DAV:">';
+      yield* entries();
+      yield '</d:multistatus>';
+    };
+    pipeline(Readable.from(xml()), createGzip(), reply).catch(onCut);
+  });
+
+test('a large folder is listed whole and in order', async () => {
+  const names = Array.from({ length: 10_000 }, (_, index) => `照片 ${10_000 + index}`);
+  const url = await listingServer(function* () {
+    yield '<d:response><d:href>/</d:href><d:propstat><d:prop><d:resourcetype><d:collection/>';
+    yield '</d:resourcetype></d:prop></d:propstat></d:response>';
+    yield names.toReversed().map(encodeURIComponent).map(entryOf).join('');
+  });
+  const { items } = await request('webdavList', { credentialId: credentialWith({ url }) });
+  expect(items.map(({ name }) => name)).toEqual(names);
+});
+
+test.each([
+  ['entries', '读取目录失败：目录过大，条目超过 200000 个', entryOf('a').repeat(1000)],
+  ['text', '读取目录失败：应答过大', 'x'.repeat(MEGABYTE)],
+])('a listing with %s without an end is given up', async (_, message, piece) => {
+  let isCut = false;
+  const endless = function* () {
+    for (;;) yield piece;
+  };
+  const url = await listingServer(endless, () => (isCut = true));
+  await expect(request('webdavList', { credentialId: credentialWith({ url }) })).rejects.toThrow(message);
+  await expect.poll(() => isCut).toBe(true);
+});
+
+test('a listing ends with the page that waits for it', async () => {
+  const page = new EventEmitter() as WebContents;
+  const answers: ServerResponse[] = [];
+  const url = await scripted((_request, reply) => {
+    reply.writeHead(207).write('<multistatus>');
+    answers.push(reply);
+  });
+  const listing = requestFrom(page, 'webdavList', { credentialId: credentialWith({ url }) });
+  await expect.poll(() => answers.length).toBe(1);
+  page.emit('destroyed');
+  await expect(listing).rejects.toThrow('页面已关闭');
+  await expect.poll(() => answers[0]!.destroyed).toBe(true);
+});
+
 test.each([
   [{ password: 'wrong' }, '读取目录失败：认证失败，请检查用户名和密码'],
   [{ password: ' ' }, /^缺少 password 配置$/],
   [{ url: 'ftp://host' }, 'url 配置必须以 http:// 或 https:// 开头'],
+  [{ url: 'https://' }, /^读取目录失败：地址无效/],
   [{ url: 'http://127.0.0.1:1' }, /^读取目录失败：连接被拒绝/],
 ])('a listing with %o fails', async (change, message) => {
   await expect(request('webdavList', { credentialId: credentialWith(change) })).rejects.toThrow(message);

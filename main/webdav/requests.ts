@@ -1,6 +1,7 @@
 import type { WebContents } from 'electron';
 import { webdav } from '@bridge/webdav';
 import { handle, handleFrom, logged } from '../core/ipc';
+import { whilePageWaits } from '../core/page-end';
 import { validateItems, validateName, withAccount } from '../storage/checks';
 import { registerLocalFileIpc } from '../storage/local-files';
 import { lastSegment } from '../storage/names';
@@ -44,13 +45,15 @@ function startDeletion(page: WebContents, args: unknown): string {
 
 /** Only the server's failures are logged, not those of the checks. */
 export function registerWebdavIpc(): void {
-  const list = logged('WebDAV 列表', '', listDir);
+  const list = logged('WebDAV 列表', '', (page: WebContents, credentialId: number, path: string) =>
+    whilePageWaits(page, (signal) => listDir(credentialId, path, signal)),
+  );
   const create = logged('WebDAV 创建文件夹', '', createDirectory);
   const rename = logged('WebDAV 重命名', '', renameEntry);
 
-  handle(webdav.webdavList, (args) => {
+  handleFrom(webdav.webdavList, (page, args) => {
     const { credentialId, path } = withAccount(args);
-    return list(credentialId, normalizeDirPath(path));
+    return list(page, credentialId, normalizeDirPath(path));
   });
   handle(webdav.webdavMkdir, (args) => {
     const { credentialId, path, folderName } = withAccount(args);

@@ -1,6 +1,6 @@
 import { textField } from '../core/checks';
 import { messageOf } from '../core/ipc';
-import { outsideReason } from '../core/reason';
+import { outsideReason, STATUS_REASONS, statusOf, statusReason } from '../core/reason';
 import { openCredential } from '../credential/open';
 import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { withoutTrailingSlashes } from '../storage/names';
@@ -10,16 +10,6 @@ const SUPPORTED_TYPES = ['webdav'];
 
 /** Says that a request has failed for some members of a folder. */
 export const MULTI_STATUS = 207;
-
-const REASONS: Record<number, string> = {
-  401: '认证失败，请检查用户名和密码',
-  403: '没有权限执行该操作',
-  404: '资源不存在',
-  409: '目标已存在或父目录不存在',
-  412: '目标已存在',
-  413: '文件大小超过服务器限制，请调小文件或调整服务端上传限制',
-  507: '服务器存储空间不足',
-};
 
 export function readConfig(credentialId: number): WebdavConfig {
   const { config } = openCredential(credentialId, SUPPORTED_TYPES);
@@ -38,12 +28,12 @@ export const urlOf = ({ url }: WebdavConfig, path: string) =>
 
 /** Fails for a status that is no success, in the form in which the client does. */
 export function checkStatus(status: number): void {
-  if (status < 200 || status > 299) throw Object.assign(new Error(`HTTP ${status}`), { status });
+  if (status < 200 || status > 299) throw Object.assign(new Error(statusReason(status)), { status });
 }
 
 function wrapWebdavError(action: string, error: unknown): Error {
-  const { status = 0 } = error as { status?: number };
-  const reason = REASONS[status] ?? (messageOf(error) ? outsideReason(error) : '未知错误');
+  const reason =
+    STATUS_REASONS[statusOf(error) ?? 0] ?? (messageOf(error) ? outsideReason(error) : '未知错误');
   return new Error(`${action}失败：${reason}`, { cause: error });
 }
 

@@ -1,13 +1,13 @@
 import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import type { FileStat } from 'webdav';
 import { bodyOf, withLocalFile, type LocalFile } from '../storage/local-files';
 import { joinRemotePath, lastSegment } from '../storage/names';
 import { logUploadStart } from '../storage/tasks';
 import { loginHeaders, type WebdavConfig } from '../storage/webdav-client';
 import { reportBytes, saveDownload, type Transfer } from '../task/transfer';
 import { openLongRequest, plainStreamRequest, replyTo } from '../transport/outside';
+import { statEntry } from './listing';
 import { attempt, checkStatus, clientFor, MULTI_STATUS, readConfig, urlOf } from './server';
 
 async function put(config: WebdavConfig, path: string, file: LocalFile, transfer: Transfer) {
@@ -54,7 +54,7 @@ export async function downloadFile(credentialId: number, path: string, transfer:
   const client = await clientFor(config);
   addLog('正在获取文件信息...');
   const size = await attempt('获取文件信息', async () => {
-    const entry = (await client.stat(path, { signal })) as FileStat;
+    const entry = await statEntry(client, path, signal);
     if (entry.type !== 'file') throw new Error('该路径不是文件');
     return entry.size || 0;
   });
