@@ -31,8 +31,8 @@ test('a node is added, changed and taken off the list together with its service 
   const change = { id: 5, field: 'address', value: ' [2001:db8::5]:3008 ' };
   expect(await request('nodeUpdate', change)).toMatchObject({ address: '[2001:db8::5]:3008' });
   expect(await request('nodeTypes')).toEqual([
-    { id: 5, type: '1', remark: '上海' },
-    { id: 7, type: '4', remark: '上海' },
+    { id: 5, type: '1', address: '[2001:db8::5]:3008', remark: '上海' },
+    { id: 7, type: '4', address: '10.0.0.5:3008', remark: '上海' },
   ]);
 
   upsert(5, 'redis', 'redis7', 'secret');
