@@ -38,6 +38,8 @@ export const node = {
   nodeList: request<() => NodeRecord[]>('node:list'),
   nodeTypes: request<() => NodeBrief[]>('node:types'),
   nodeGet: request<(id: number) => NodeRecord | null>('node:get'),
+  /** The IP addresses at which this console may reach a node: a name can have several. */
+  nodeAddresses: request<(id: number) => string[]>('node:addresses'),
   nodeAdd:
     request<(node: Pick<NodeRecord, 'id' | 'type' | 'address'> & { remark?: string }) => NodeRecord>(
       'node:add',

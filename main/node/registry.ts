@@ -1,10 +1,13 @@
+import { lookup } from 'node:dns/promises';
 import { node as channels, type NodeBrief, type NodeRecord } from '@bridge/node';
 import { membersOf } from '../core/checks';
 import { database } from '../core/database';
 import { messageOf, tellWindows } from '../core/ipc';
 import { logger } from '../core/logger';
+import { reasonOf } from '../core/reason';
 import { sharedDataChanged } from '../core/sync-changes';
 import { removeByNode } from '../service-credential/store';
+import { hostAndPort } from '../transport/exchange';
 import { checkId, checkRemark, validateAddress, validateNodeType } from './checks';
 
 export const TITLE = '节点管理';
@@ -25,6 +28,15 @@ function existing(id: number): NodeRecord {
   const node = getNode(id);
   if (!node) throw new Error('未找到指定 id 的记录');
   return node;
+}
+
+export async function resolveNode(id: number): Promise<string[]> {
+  const { host } = hostAndPort(existing(id).address);
+  try {
+    return (await lookup(host, { all: true })).map(({ address }) => address);
+  } catch (error) {
+    throw new Error(`解析节点地址失败: ${reasonOf(error)}`, { cause: error });
+  }
 }
 
 export function addNode(data: unknown): NodeRecord {

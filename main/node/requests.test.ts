@@ -72,6 +72,15 @@ test.each([
   await expect(request('nodeUpdate', change)).rejects.toThrow(message);
 });
 
+test.each([
+  ['10.0.0.5:3008', '10.0.0.5'],
+  ['[2001:DB8:0::5]:3008', '2001:db8::5'],
+  ['localhost:3008', '127.0.0.1'],
+])('%s leads to %s', async (address, reached) => {
+  await request('nodeAdd', { ...node, address });
+  expect(await request('nodeAddresses', 5)).toContain(reached);
+});
+
 test('a replica shows its nodes and changes nothing, whatever it is asked', async () => {
   await request('nodeAdd', node);
   setMode('replica');
