@@ -7,9 +7,9 @@ const declared = Object.entries(channels).flatMap(([name, method]) =>
 const ofKind = (kind: string) => declared.filter((method) => method.kind === kind);
 
 test('the bridge is whole', () => {
-  expect(ofKind('request')).toHaveLength(158);
+  expect(ofKind('request')).toHaveLength(159);
   expect(ofKind('message')).toHaveLength(18);
-  expect(ofKind('event')).toHaveLength(20);
+  expect(ofKind('event')).toHaveLength(21);
 });
 
 test('no two methods share a channel, except the two of an event', () => {

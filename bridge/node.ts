@@ -1,4 +1,4 @@
-import { request } from './declare';
+import { event, eventEnd, request } from './declare';
 
 export const NODE_TYPE = { general: 1, monitor: 2, edge: 3, virtual: 4 } as const;
 /** As a record holds it. */
@@ -14,7 +14,7 @@ export interface NodeRecord {
   version: string;
 }
 
-export type NodeBrief = Pick<NodeRecord, 'id' | 'type' | 'remark'>;
+export type NodeBrief = Pick<NodeRecord, 'id' | 'type' | 'address' | 'remark'>;
 
 /** What a node's agent is installed with; all texts but the name are PEM. */
 export interface NodeCertBundle {
@@ -38,6 +38,8 @@ export const node = {
   nodeList: request<() => NodeRecord[]>('node:list'),
   nodeTypes: request<() => NodeBrief[]>('node:types'),
   nodeGet: request<(id: number) => NodeRecord | null>('node:get'),
+  /** The IP addresses at which this console may reach a node: a name can have several. */
+  nodeAddresses: request<(id: number) => string[]>('node:addresses'),
   nodeAdd:
     request<(node: Pick<NodeRecord, 'id' | 'type' | 'address'> & { remark?: string }) => NodeRecord>(
       'node:add',
@@ -50,4 +52,7 @@ export const node = {
   nodeRegenCA: request<() => { success: true }>('node:regenCA'),
   nodeCaExpiry: request<() => AuthorityExpiry>('node:caExpiry'),
   nodeGetCert: request<(id: number) => NodeCertBundle>('node:getCert'),
+  /** Nodes were added, changed or deleted, here or by the sync: read them again. */
+  nodeOnChanged: event<() => void>('node:changed'),
+  nodeOffChanged: eventEnd('node:changed'),
 };

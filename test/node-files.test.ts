@@ -345,7 +345,10 @@ test('two nodes with the same folders are never mixed up', async () => {
   await late.reached;
   await app.choose('请选择节点', '乙');
   await row('www').waitFor();
-  expect(second.calls.map(({ path }) => path)).toEqual(['/file-list?path=%2F']);
+  // The overview, where the window began, has asked it how it is.
+  expect(second.calls.map(({ path }) => path).filter((path) => path !== '/system')).toEqual([
+    '/file-list?path=%2F',
+  ]);
   await app.button('www').click();
   await row('只在乙.txt').waitFor();
   await late.release();

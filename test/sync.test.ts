@@ -74,17 +74,23 @@ test('a second desktop follows the first through a WebDAV folder', { timeout: 18
   await says(replica, '多端协同 · 副本端模式');
   expect(await nodesOf(replica)).toEqual(['北京 10.0.0.1:3008']);
 
-  // The primary publishes a change by itself, a few seconds later.
+  // The primary publishes a change by itself, a few seconds later, and the replica's open page follows it.
+  await replica.visit('/node/container');
+  const picker = replica.page.locator('.el-select', { hasText: '北京 (1)' });
+  await picker.waitFor();
   await page.evaluate(() => api.nodeUpdate({ id: 1, field: 'remark', value: '上海' }));
   await expect
     .poll(
       async () => {
-        await press(replica, '立即同步');
-        return nodesOf(replica);
+        await replica.page.evaluate(() => api.syncTriggerNow());
+        return picker.count();
       },
       { timeout: PATIENCE, interval: 500 },
     )
-    .toEqual(['上海 10.0.0.1:3008']);
+    .toBe(0);
+  await replica.shows('上海 (1)');
+  expect(await nodesOf(replica)).toEqual(['上海 10.0.0.1:3008']);
+  await openSettings(replica);
   await expect(
     replica.page.evaluate(() => api.nodeAdd({ id: 2, type: '1', address: '10.0.0.2:3008' })),
   ).rejects.toThrow('副本端模式下不支持此操作，请在主端执行');

@@ -69,6 +69,30 @@ test('the hosts file of one node never reaches another', async () => {
   first.faults.clear();
 });
 
+test('what was read at one address is not there at the next', async () => {
+  const addressOf = (id: number) => page.evaluate(async (id) => (await api.nodeGet(id))!.address, id);
+  const moveFirst = (value: string) =>
+    page.evaluate((value) => api.nodeUpdate({ id: 1, field: 'address', value }), value);
+  const former = await addressOf(1);
+  const editor = page.getByLabel('/etc/hosts');
+  await openToolbox('甲');
+  await expect.poll(() => editor.inputValue()).toBe(hostsOf(first));
+  await editor.fill('10.0.0.7\t生产库\n');
+  await closeToolbox();
+
+  await moveFirst(await addressOf(2));
+  second.faults.set('/hosts', { refuse: '磁盘只读' });
+  await openToolbox('甲');
+  await card('/etc/hosts').getByText('磁盘只读').waitFor();
+  expect(await editor.inputValue()).toBe('');
+  expect(await card('/etc/hosts').getByRole('button', { name: '保存' }).isDisabled()).toBe(true);
+  second.faults.clear();
+
+  await moveFirst(former);
+  await app.shows('节点 1 已变更或被移除，窗口已关闭');
+  await toolbox().waitFor({ state: 'hidden' });
+});
+
 test.each([
   [
     'old',

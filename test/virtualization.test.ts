@@ -17,7 +17,7 @@ let second: FleetPeer;
 beforeAll(async () => {
   app = await openApp();
   page = app.page;
-  fleet = fleetOf(page);
+  fleet = fleetOf(page, 'localhost');
   first = await fleet.startNode(1, { type: '4', remark: '甲' });
   second = await fleet.startNode(2, { type: '4', remark: '乙' });
   first.virt.taskMilliseconds = second.virt.taskMilliseconds = 0;

@@ -1,4 +1,10 @@
-import { ipcMain, type IpcMainEvent, type IpcMainInvokeEvent, type WebContents } from 'electron';
+import {
+  BrowserWindow,
+  ipcMain,
+  type IpcMainEvent,
+  type IpcMainInvokeEvent,
+  type WebContents,
+} from 'electron';
 import type { EventChannel, MessageChannel, RequestChannel, Signature } from '@bridge/declare';
 import { logger } from './logger';
 
@@ -63,6 +69,11 @@ export function tell<F extends Signature>(
   ...payload: Parameters<F>
 ): void {
   if (page && !page.isDestroyed()) page.send(channel, ...payload);
+}
+
+/** Sends an event to all of the application's own windows, and to no page that they have embedded. */
+export function tellWindows<F extends Signature>(event: EventChannel<F>, ...payload: Parameters<F>): void {
+  for (const window of BrowserWindow.getAllWindows()) tell(window.webContents, event, ...payload);
 }
 
 /** Logs a handler's failure under the family's title and passes it on. */

@@ -1,17 +1,26 @@
-import type { NodeBrief, NodeRecord } from '@bridge/node';
+import { lookup } from 'node:dns/promises';
+import { node as channels, type NodeBrief, type NodeRecord } from '@bridge/node';
 import { membersOf } from '../core/checks';
 import { database } from '../core/database';
-import { messageOf } from '../core/ipc';
+import { messageOf, tellWindows } from '../core/ipc';
 import { logger } from '../core/logger';
+import { reasonOf } from '../core/reason';
 import { sharedDataChanged } from '../core/sync-changes';
 import { removeByNode } from '../service-credential/store';
+import { hostAndPort } from '../transport/exchange';
 import { checkId, checkRemark, validateAddress, validateNodeType } from './checks';
 
 export const TITLE = '节点管理';
 
 export const listNodes = () => database.query<NodeRecord>('SELECT * FROM nodes ORDER BY id');
-export const listTypes = () => database.query<NodeBrief>('SELECT id, type, remark FROM nodes ORDER BY id');
+export const listTypes = () =>
+  database.query<NodeBrief>('SELECT id, type, address, remark FROM nodes ORDER BY id');
 export const getNode = (id: number) => database.findById<NodeRecord>('nodes', id);
+
+function changed(reason: string): void {
+  sharedDataChanged(reason);
+  tellWindows(channels.nodeOnChanged);
+}
 
 const now = () => new Date().toISOString();
 
@@ -19,6 +28,15 @@ function existing(id: number): NodeRecord {
   const node = getNode(id);
   if (!node) throw new Error('未找到指定 id 的记录');
   return node;
+}
+
+export async function resolveNode(id: number): Promise<string[]> {
+  const { host } = hostAndPort(existing(id).address);
+  try {
+    return (await lookup(host, { all: true })).map(({ address }) => address);
+  } catch (error) {
+    throw new Error(`解析节点地址失败: ${reasonOf(error)}`, { cause: error });
+  }
 }
 
 export function addNode(data: unknown): NodeRecord {
@@ -33,7 +51,7 @@ export function addNode(data: unknown): NodeRecord {
   if (getNode(id)) throw new Error(`节点ID "${given}" 已存在，请使用其他ID`);
   database.insert('nodes', { ...node, updatedAt: now() });
   logger.info(TITLE, `新增节点: ${id} (${node.type})`);
-  sharedDataChanged('节点新增');
+  changed('节点新增');
   return existing(id);
 }
 
@@ -50,7 +68,7 @@ export function updateNode(data: unknown): NodeRecord {
   const checked = CHECKS[field](value);
   database.update('nodes', id, { [field]: checked, updatedAt: now() });
   logger.info(TITLE, `更新节点 ${id}: ${field} -> ${checked}`);
-  sharedDataChanged('节点更新');
+  changed('节点更新');
   return existing(id);
 }
 
@@ -69,6 +87,6 @@ export function deleteNode(data: unknown): { success: true } {
   database.delete('nodes', id);
   removeServiceCredentials(id);
   logger.info(TITLE, `删除节点: ${id}`);
-  sharedDataChanged('节点删除');
+  changed('节点删除');
   return { success: true };
 }

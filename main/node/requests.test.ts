@@ -31,8 +31,8 @@ test('a node is added, changed and taken off the list together with its service 
   const change = { id: 5, field: 'address', value: ' [2001:db8::5]:3008 ' };
   expect(await request('nodeUpdate', change)).toMatchObject({ address: '[2001:db8::5]:3008' });
   expect(await request('nodeTypes')).toEqual([
-    { id: 5, type: '1', remark: '上海' },
-    { id: 7, type: '4', remark: '上海' },
+    { id: 5, type: '1', address: '[2001:db8::5]:3008', remark: '上海' },
+    { id: 7, type: '4', address: '10.0.0.5:3008', remark: '上海' },
   ]);
 
   upsert(5, 'redis', 'redis7', 'secret');
@@ -70,6 +70,15 @@ test.each([
 ])('refuses the change %j', async (change, message) => {
   await request('nodeAdd', node);
   await expect(request('nodeUpdate', change)).rejects.toThrow(message);
+});
+
+test.each([
+  ['10.0.0.5:3008', '10.0.0.5'],
+  ['[2001:DB8:0::5]:3008', '2001:db8::5'],
+  ['localhost:3008', '127.0.0.1'],
+])('%s leads to %s', async (address, reached) => {
+  await request('nodeAdd', { ...node, address });
+  expect(await request('nodeAddresses', 5)).toContain(reached);
 });
 
 test('a replica shows its nodes and changes nothing, whatever it is asked', async () => {

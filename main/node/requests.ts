@@ -5,7 +5,16 @@ import { handle, logged } from '../core/ipc';
 import { logger } from '../core/logger';
 import { notOnReplica } from '../core/sync-mode';
 import { checkId } from './checks';
-import { addNode, deleteNode, getNode, listNodes, listTypes, TITLE, updateNode } from './registry';
+import {
+  addNode,
+  deleteNode,
+  getNode,
+  listNodes,
+  listTypes,
+  resolveNode,
+  TITLE,
+  updateNode,
+} from './registry';
 
 export function registerNodeIpc(): void {
   handle(node.nodeList, logged(TITLE, '查询节点列表失败: ', listNodes));
@@ -14,6 +23,7 @@ export function registerNodeIpc(): void {
     const id = checkId(given);
     return logged(TITLE, `查询节点失败 (id=${given}): `, getNode)(id);
   });
+  handle(node.nodeAddresses, (given) => resolveNode(checkId(given)));
   handle(node.nodeAdd, notOnReplica(addNode));
   handle(node.nodeUpdate, notOnReplica(updateNode));
   handle(node.nodeDelete, notOnReplica(deleteNode));

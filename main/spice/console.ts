@@ -6,7 +6,7 @@ import { tell } from '../core/ipc';
 import { logger } from '../core/logger';
 import { bringToFront } from '../window/focus';
 import type { SpiceSession } from './session';
-import { attachMetaKeyForward, createConsoleWindow } from './window';
+import { attachMetaKeyForward, createConsoleWindow, titleOf } from './window';
 
 /** What an operation counts for in the flow to the window, beside its bytes. */
 const OP_SIZE = 1024;
@@ -40,6 +40,7 @@ async function startSession(page: WebContents, target: SpiceSessionTarget): Prom
   if (page !== consolePage()) return;
   stopSession();
   activeTarget = target;
+  consoleWindow?.setTitle(titleOf(target));
   tell(page, spice.spiceOnSession, target);
 
   const session: SpiceSession = new SpiceSession(target, {

@@ -4,14 +4,17 @@ import { createShellWindow } from '../window/shell-window';
 
 const META_KEYS = ['Meta', 'MetaLeft', 'MetaRight'];
 
-export const createConsoleWindow = ({ instanceName }: SpiceSessionTarget): BrowserWindow =>
+/** What the system calls the window, in its task bar for instance. */
+export const titleOf = ({ instanceName }: SpiceSessionTarget) => `图形控制台 - ${instanceName}`;
+
+export const createConsoleWindow = (target: SpiceSessionTarget): BrowserWindow =>
   createShellWindow(
     {
       width: 1100,
       height: 760,
       minWidth: 480,
       minHeight: 320,
-      title: `图形控制台 - ${instanceName}`,
+      title: titleOf(target),
       onLink() {},
     },
     'spice-console',

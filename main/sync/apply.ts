@@ -1,6 +1,8 @@
+import { node } from '@bridge/node';
 import type { SyncApplied } from '@bridge/sync';
 import { installIdentity } from '../certificate/replica-identity';
 import { database } from '../core/database';
+import { tellWindows } from '../core/ipc';
 import { logger } from '../core/logger';
 import { clearL2Config, setL2Config } from '../l2/settings';
 import type { SyncPayload } from './payload';
@@ -35,6 +37,7 @@ export async function applyPayload(payload: SyncPayload, { otherFleet = false } 
   // First, because it may still be refused, and then nothing else has changed.
   await (l2 ? setL2Config(l2) : clearL2Config());
   replaceNodes(nodes, otherFleet);
+  tellWindows(node.nodeOnChanged);
   installIdentity({ caCert, syncCert, syncKey });
   const replica = getReplicaData();
   if (replica)

@@ -1,8 +1,7 @@
-import { BrowserWindow } from 'electron';
 import { sync, type SyncStatus } from '@bridge/sync';
 import { getCertExpiry } from '../certificate/expiry';
 import { identityStatus } from '../certificate/replica-identity';
-import { messageOf, tell } from '../core/ipc';
+import { messageOf, tellWindows } from '../core/ipc';
 import { logger } from '../core/logger';
 import { getMode, isPrimaryMode } from '../core/sync-mode';
 import { running } from './running';
@@ -61,12 +60,9 @@ export function getStatus(): SyncStatus {
   };
 }
 
-/** Tells the application's own windows, and no page that they have embedded. */
 export function broadcast(): void {
   try {
-    const status = getStatus();
-    for (const window of BrowserWindow.getAllWindows())
-      tell(window.webContents, sync.syncOnStatusChanged, status);
+    tellWindows(sync.syncOnStatusChanged, getStatus());
   } catch (error) {
     logger.error('多端协同', `状态广播失败: ${messageOf(error)}`);
   }

@@ -32,3 +32,11 @@ export function useRouteQueryOnce<Key extends string>(...keys: Key[]): Record<Ke
   }
   return values;
 }
+
+/** Returns how to create the page anew, without its first selection. */
+export function usePageRestart(): () => void {
+  const router = useRouter();
+  return () => {
+    if (!destination) void router.replace({ query: {}, force: true });
+  };
+}

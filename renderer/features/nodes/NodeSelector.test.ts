@@ -7,15 +7,27 @@ import { toast } from '@/lib/feedback';
 import { stubApi } from '@test/stub-api';
 import NodeSelector from './NodeSelector.vue';
 
-const nodeTypes = vi.fn();
-stubApi({ nodeTypes });
+const restart = vi.hoisted(() => vi.fn());
+vi.mock('@/composables/useRouteQuery', () => ({ usePageRestart: () => restart }));
 
-const web = { id: 3, type: '1', remark: 'web' };
-const nameless = { id: 12, type: '1', remark: '' };
-const host = { id: 1, type: '4', remark: 'host' };
+const nodeTypes = vi.fn();
+/** Tells the window that nodes have changed. */
+let announce: () => void;
+stubApi({
+  nodeTypes,
+  nodeOnChanged(listener) {
+    announce = listener;
+    return () => {};
+  },
+});
+
+const web = { id: 3, type: '1', address: '10.0.0.3:3008', remark: 'web' };
+const nameless = { id: 12, type: '1', address: '10.0.0.12:3008', remark: '' };
+const host = { id: 1, type: '4', address: '10.0.0.1:3008', remark: 'host' };
 
 beforeEach(() => {
   localStorage.clear();
+  restart.mockClear();
   nodeTypes.mockResolvedValue([nameless, host, web]);
 });
 
@@ -63,4 +75,28 @@ test('a list that cannot be read is told to the operator, and the remembered cho
   expect(picker.text()).toBe('请选择节点');
   expect(reported()).toEqual([]);
   expect(remembered()).toBe('12');
+});
+
+test.each([
+  ['a new name', [{ ...web, remark: 'shop' }, nameless], ['3'], 0],
+  ['another address', [{ ...web, address: '10.0.0.9:3008' }, nameless], ['3'], 1],
+  ['a type that the page does not accept', [{ ...web, type: '2' }, nameless], ['3', '12'], 0],
+  ['no node left', [], ['3'], 1],
+])('%s reaches the page once', async (_, changed, reports, restarts) => {
+  vi.spyOn(toast, 'warning').mockImplementation(() => {});
+  const { reported } = await start();
+  nodeTypes.mockResolvedValue(changed);
+  announce();
+  await flushPromises();
+  expect(reported()).toEqual(reports);
+  expect(restart).toHaveBeenCalledTimes(restarts);
+});
+
+test('a page without a node gets the first one that is added', async () => {
+  nodeTypes.mockResolvedValue([]);
+  const { reported } = await start();
+  nodeTypes.mockResolvedValue([web]);
+  announce();
+  await flushPromises();
+  expect(reported()).toEqual(['3']);
 });

@@ -1,6 +1,9 @@
+import { createEventHook } from '@vueuse/core';
 import { defineStore } from 'pinia';
 import { reactive, ref, shallowRef } from 'vue';
 import { type NodeBrief } from '@bridge/node';
+import { useBridgeEvent } from '@/composables/useBridgeEvent';
+import { cleanIpcError, toast } from '@/lib/feedback';
 import { isKnownNodeType, nodeType } from './types';
 
 /** A node as pickers offer it. */
@@ -8,14 +11,17 @@ export interface NodeOption {
   id: string;
   /** One of `NODE_TYPE`, or one that a later version added. */
   type: number;
+  /** "host:port" of its agent. */
+  address: string;
   remark: string;
   name: string;
 }
 
-function toNodeOption({ id, type, remark }: NodeBrief): NodeOption {
+function toNodeOption({ id, type, address, remark }: NodeBrief): NodeOption {
   return {
     id: String(id),
     type: Number.parseInt(type, 10),
+    address,
     remark: remark ?? '',
     name: remark ? `${remark} (${id})` : `节点 ${id}`,
   };
@@ -48,31 +54,49 @@ export const optionGroup = (label: string, nodes: readonly NodeOption[]) => ({
 
 const storageKey = (typeKey: string) => `selected_node_id_type_${typeKey}`;
 
-/** The window's node list, read once, and the node last chosen for each set of node types. */
+/** Another address or type behind an id is another server. */
+const serverOf = ({ id, type, address }: NodeOption) => `${id} ${type} ${address}`;
+
+/** The window's node list, which follows every change, and the node last chosen for each set of node types. */
 export const useNodeStore = defineStore('node', () => {
   const nodes = shallowRef<NodeOption[]>([]);
   const selectedNodeIds = reactive<Record<string, string>>({});
   const loading = ref(false);
-  let reading: Promise<void> | undefined;
+  const serverGone = createEventHook<NodeOption>();
+  /** The newest reading of the list; none after a failure. The main process answers in order. */
+  let newest: Promise<void> | undefined;
 
-  async function read() {
+  async function take(reading: Promise<NodeOption[] | undefined>) {
+    const list = await reading;
+    if (!list) return;
+    const former = nodes.value;
+    nodes.value = list;
+    const servers = new Set(list.map(serverOf));
+    for (const node of former) if (!servers.has(serverOf(node))) void serverGone.trigger(node);
+  }
+
+  function read(): Promise<void> {
+    const own = take(readNodeOptions()).catch((failure) => {
+      if (newest === own) newest = undefined;
+      throw failure;
+    });
+    return (newest = own);
+  }
+  useBridgeEvent(api.nodeOnChanged, () => {
+    read().catch((failure) => toast.error(`获取节点列表失败: ${cleanIpcError(failure, '请求失败')}`));
+  });
+
+  async function load(reading: Promise<void>) {
     loading.value = true;
     try {
-      nodes.value = (await readNodeOptions()) ?? nodes.value;
+      await reading;
     } finally {
       loading.value = false;
-      reading = undefined;
     }
   }
 
-  async function fetchNodes(): Promise<void> {
-    if (!nodes.value.length) await (reading ??= read());
-  }
-
-  async function refreshNodes(): Promise<void> {
-    nodes.value = [];
-    await (reading = read());
-  }
+  const fetchNodes = async () => (newest && nodes.value.length ? newest : load(newest ?? read()));
+  const refreshNodes = () => load(read());
 
   function setNodeId(typeKey: string, id: string) {
     selectedNodeIds[typeKey] = id;
@@ -90,8 +114,11 @@ export const useNodeStore = defineStore('node', () => {
     return nodes.value.filter((node) => wanted.includes(node.type));
   }
 
+  const nameOf = (nodeId: string) => nodes.value.find(({ id }) => id === nodeId)?.name ?? `节点 ${nodeId}`;
+
   return {
     nodes,
+    nameOf,
     selectedNodeIds,
     loading,
     fetchNodes,
@@ -99,5 +126,7 @@ export const useNodeStore = defineStore('node', () => {
     setNodeId,
     initSelectedIds,
     getNodesByType,
+    /** Follows nodes that have been deleted, or have got another address or type. */
+    onServerGone: serverGone.on,
   };
 });

@@ -3,15 +3,13 @@ import type { NodeType } from '@bridge/node';
 import { freePort } from '../port';
 import { startPeer, type FleetPeer, type PeerCertificate } from './peer';
 
-const HOST = '127.0.0.1';
-
 export interface NodeOptions {
   type?: NodeType;
   remark?: string;
 }
 
 /** Peers for a running console, registered through its own requests as an operator does it. */
-export function fleetOf(page: Page) {
+export function fleetOf(page: Page, host = '127.0.0.1') {
   const peers: FleetPeer[] = [];
   /** It names the host, which is the same for all nodes here, and a new one takes seconds. */
   let nodeCertificate: PeerCertificate | undefined;
@@ -25,7 +23,7 @@ export function fleetOf(page: Page) {
     /** Registers a node, or finds the one that has the id, and starts its agent. */
     async startNode(id: number, { type = '1', remark = '' }: NodeOptions = {}): Promise<FleetPeer> {
       const port = await freePort();
-      const address = `${HOST}:${port}`;
+      const address = `${host}:${port}`;
       await page.evaluate(
         async (node) =>
           (await api.nodeGet(node.id))
@@ -43,7 +41,7 @@ export function fleetOf(page: Page) {
           await api.l2SaveConfig(config);
           return api.l2GetCert();
         },
-        { host: HOST, mtlsPort: port, agentPort: port },
+        { host, mtlsPort: port, agentPort: port },
       );
       return started(startPeer('l2', certificate, { port }));
     },

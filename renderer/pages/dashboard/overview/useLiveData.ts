@@ -50,5 +50,10 @@ export function useLiveData(shownIds: () => string[]) {
     live.value = next;
   }
 
-  return { live, isAsked: (id: string) => asked.has(id), fetchVisibleData };
+  function forget(id: string): void {
+    asked.delete(id);
+    live.value = new Map([...live.value].filter(([known]) => known !== id));
+  }
+
+  return { live, isAsked: (id: string) => asked.has(id), fetchVisibleData, forget };
 }

@@ -1,5 +1,7 @@
+import { createGlobalState } from '@vueuse/core';
 import { reactive, readonly, ref } from 'vue';
 import { createContainer } from '@/features/containers/api';
+import { useNodeStore } from '@/features/nodes/useNodeStore';
 import { toast } from '@/lib/feedback';
 import { defaultForm, defaultMode, LOCAL_ADDRESS, type ContainerEditorForm, type EditorMode } from './form';
 import { buildRequest } from './request';
@@ -59,3 +61,10 @@ const editor = {
 };
 
 export const useContainerEditor = () => editor;
+
+/** Once another server has the loaded container's node id, the form can only create a container there. */
+export const useServerWatch = createGlobalState(() =>
+  useNodeStore().onServerGone(({ id }) => {
+    if (id === mode.nodeId) Object.assign(mode, defaultMode());
+  }),
+);

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import { ref, shallowRef } from 'vue';
+import { useNodeStore } from '@/features/nodes/useNodeStore';
 import { sourceFolder, type FileEntry } from './entries';
 
 export interface ClipboardItem {
@@ -51,6 +52,7 @@ export const useClipboard = defineStore('file-clipboard', () => {
   }
 
   const removeByNodeId = (nodeId: string) => removeByIds(itemsOf(nodeId).map(({ id }) => id));
+  useNodeStore().onServerGone(({ id }) => removeByNodeId(id));
   const setOverwrite = (wanted: boolean) => void (overwrite.value = wanted);
 
   return { items, overwrite, itemsOf, itemsAt, addItems, removeByIds, removeByNodeId, setOverwrite };
