@@ -52,9 +52,11 @@ test('the built-in browser shows a panel', async () => {
   await browser.getByRole('tab', { name: '1Panel' }).waitFor();
 });
 
-test('the SSH terminal shows a shell', async () => {
+test('the SSH terminal shows a shell, and first whose it is', async () => {
   const terminal = await openTerminalWindow(app);
-  await terminal.connect('试用服务器');
+  await terminal.request('试用服务器');
+  await terminal.showsLine(/^试用服务器：这是本机用户 \S+ 的 shell/);
+  await terminal.prepareShell();
   await terminal.run('echo $((6 * 7))');
   await terminal.showsLine(/^42\s*$/);
 });
