@@ -35,7 +35,7 @@ export const EVERY_PAGE: PageVisit[] = [
   ['/cloud/credential', '阿里云密钥'],
   ['/cloud/ai-chat', '模拟模型'],
   ['/cloud/s3', '说明.md'],
-  ['/cloud/sftp', 'etc', '试用服务器'],
+  ['/cloud/sftp', '说明.md', '试用文件夹'],
   ['/cloud/webdav', '说明.md'],
   ['/cloud/panels', '内网测试机'],
   ['/cloud/dnspod', '203.0.113.10', '腾讯云', 'example.com'],

@@ -44,6 +44,15 @@ test.for(EVERY_PAGE)('%s shows its own content, and no failure', async (place) =
   expect(await app.page.locator('.el-message--error, .el-empty.failed').allTextContents()).toEqual([]);
 });
 
+test('without install scripts a node gets no certificate, but the name of the missing setting', async () => {
+  await open('/node/list');
+  await button(app.page.getByRole('row', { name: '试用监控节点' }), '安装').click();
+  const drawer = app.dialog('节点管理 - 试用监控节点');
+  await drawer.getByText('installScriptOrigin').waitFor();
+  expect(await button(drawer, '生成证书').isDisabled()).toBe(true);
+  await app.page.keyboard.press('Escape');
+});
+
 test('the built-in browser shows a panel', async () => {
   await open('/cloud/panels');
   await button(app.page.getByRole('article', { name: '内网测试机' }), '打开面板').click();
@@ -52,9 +61,11 @@ test('the built-in browser shows a panel', async () => {
   await browser.getByRole('tab', { name: '1Panel' }).waitFor();
 });
 
-test('the SSH terminal shows a shell', async () => {
+test('the SSH terminal shows a shell, and first whose it is', async () => {
   const terminal = await openTerminalWindow(app);
-  await terminal.connect('试用服务器');
+  await terminal.request('试用服务器');
+  await terminal.showsLine(/^试用服务器：这是本机用户 \S+ 的 shell/);
+  await terminal.prepareShell();
   await terminal.run('echo $((6 * 7))');
   await terminal.showsLine(/^42\s*$/);
 });

@@ -105,7 +105,8 @@ async function runTrial(profile: string, switches: string[]): Promise<number> {
   console.log(`DNS 服务商：${dns.address}`);
   console.log(`EdgeOne：${edgeOne.address}`);
   console.log(`EdgeOne Pages：${pages.address}`);
-  console.log(`试用的数据在 ${profile}，关闭控制台后删除；您自己的数据不受影响。\n${HELP}`);
+  console.log(`试用的数据在 ${profile}，关闭控制台后删除；下载的文件存入您的下载文件夹。`);
+  console.log(`终端里是您自己电脑上的 shell，命令会真实执行；除此之外，您自己的文件不受影响。\n${HELP}`);
 
   const application = spawn(process.execPath, [...start, ...switches], {
     env: {

@@ -4,9 +4,10 @@ import type { Page } from 'playwright-core';
 import { getMimeType } from '../../../main/storage/names';
 import { startS3 } from '../s3';
 import { APACHE, startWebdav } from '../webdav';
+import { startSftp } from './sftp';
 
 const FILES: Record<string, string> = {
-  '说明.md': '# 试用存储\n\n这里的文件可以随意预览、下载和删除。\n',
+  '说明.md': '# 试用存储\n\n这里的文件可以随意预览、下载、改名和删除。\n',
   'logo.svg':
     '<svg xmlns="http://www.w3.org/2000/svg" width="160" height="160"><circle cx="80" cy="80" r="64" fill="teal"/></svg>',
   '官网/index.html': '<!doctype html>\n<title>示例站点</title>\n<h1>欢迎</h1>\n',
@@ -25,7 +26,7 @@ function fillShare(folder: string): void {
   }
 }
 
-/** The trial console's bucket and, on machines with Apache, its WebDAV share, with credentials and a few files. */
+/** The trial console's bucket, its SFTP folder and, on machines with Apache, its WebDAV share, with a few files each. */
 export function trialStorage() {
   const servers: { stop(): Promise<void> }[] = [];
   const register = (page: Page, name: string, type: string, config: object) =>
@@ -41,6 +42,11 @@ export function trialStorage() {
           body,
         });
       await register(page, '对象存储', 's3', s3.config);
+
+      const sftp = await startSftp();
+      servers.push(sftp);
+      fillShare(sftp.files);
+      await register(page, '试用文件夹', 'ssh-sftp', sftp.config);
 
       if (process.platform !== 'linux' || !existsSync(APACHE)) return;
       const share = await startWebdav();
