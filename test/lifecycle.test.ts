@@ -51,7 +51,7 @@ test('without a readable database the window opens all the same, and the file st
   writeFileSync(file, 'damaged, but perhaps somebody can save it');
   const app = await openApp({ profile });
   expect(app.log()).toContainEqual(
-    expect.objectContaining({ title: '数据库初始化失败', content: 'file is not a database' }),
+    expect.objectContaining({ title: '数据库初始化失败', content: expect.stringContaining(file) }),
   );
   await expect(app.page.evaluate((node) => api.nodeAdd(node), node)).rejects.toThrow(
     'file is not a database',
