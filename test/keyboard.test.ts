@@ -6,6 +6,7 @@ import { openApp, type App } from './app';
 import { button } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
+import { good } from './peers/fleet/routes';
 
 let app: App;
 let page: Page;
@@ -55,4 +56,30 @@ test('Escape and Enter throw no edited file away', async () => {
   await press('Escape');
   await button(app.dialog('提示'), '确定').click();
   await editor.waitFor({ state: 'hidden' });
+});
+
+test('a form gives the keyboard to the monitor of its task, and after a refusal keeps it', async () => {
+  await app.visit('/system/file?nodeId=1&path=/etc');
+  await app.button('远程下载').focus();
+  await press('Enter');
+  await expectFocus('https://example.com/file.zip');
+  node.faults.set('/file/download-remote', { refuse: '地址无效' });
+  await page.keyboard.type('http://127.0.0.1:9/a.iso');
+  await press('Enter');
+  await app.shows('地址无效');
+  await expectFocus('https://example.com/file.zip');
+
+  node.faults.clear();
+  node.answer('POST /file/download-remote', () =>
+    good({ taskId: node.tasks.start('download-external', { milliseconds: 60_000 }) }),
+  );
+  await app.button('开始下载').click();
+  await app.dialog('任务进度').getByText('进行中').waitFor();
+  await expectFocus('任务进度');
+  await press('Enter');
+  await page.getByPlaceholder('https://example.com/file.zip').waitFor({ state: 'hidden', timeout: 5000 });
+  await press('Escape');
+  await app.shows('任务仍在继续执行，你可以在任务队列中随时查看进度');
+  await app.dialog('任务进度').waitFor({ state: 'hidden' });
+  await expectFocus('远程下载');
 });
