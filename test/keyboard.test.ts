@@ -83,3 +83,33 @@ test('a form gives the keyboard to the monitor of its task, and after a refusal 
   await app.dialog('任务进度').waitFor({ state: 'hidden' });
   await expectFocus('远程下载');
 });
+
+test("the window's own buttons work beside an open form, which keeps what was typed", async () => {
+  await app.visit('/tasks/queue');
+  await app.button('创建').click();
+  await expectFocus('IP 或域名');
+  await page.getByLabel('执行命令').fill('uptime');
+  await app.button('最大化').click();
+  await expectFocus('请输入要在远程主机执行的命令');
+  // The tabs, and the shade.
+  await page.mouse.click(300, 20);
+  await page.mouse.click(5, 300);
+  await app.settled();
+  expect(await page.getByLabel('执行命令').inputValue()).toBe('uptime');
+  await press('Escape');
+  await page.getByLabel('执行命令').waitFor({ state: 'hidden' });
+});
+
+test('the assistant opens with the cursor in its field', async () => {
+  await page.evaluate(() =>
+    api.credentialCreate({
+      name: '模型',
+      type: 'ai-openai',
+      config: { baseUrl: 'http://127.0.0.1:9/v1', apiKey: 'x', model: 'm', multimodal: true },
+    }),
+  );
+  await app.visit('/about');
+  await app.button('AI 助手').focus();
+  await press('Enter');
+  await expectFocus('输入消息');
+});

@@ -79,6 +79,7 @@ export async function promptText(text: string, question: TextQuestion = {}): Pro
       inputType: question.secret ? 'password' : 'text',
       inputValue: question.initial ?? '',
       inputPlaceholder: question.placeholder ?? '',
+      closeOnClickModal: false,
       inputValidator: (given) => question.problem?.(given ?? '') ?? true,
       confirmButtonText: question.confirm ?? '确定',
       cancelButtonText: question.cancel ?? '取消',
