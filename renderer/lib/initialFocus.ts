@@ -13,6 +13,8 @@ export function chooseInitialFocus(): void {
     const dialog = opening.target as Element;
     const first = dialog.querySelector<HTMLElement>(`.${INITIAL_FOCUS}`) ?? dialog.querySelector(FIRST_FIELD);
     first?.focus({ preventScroll: true });
+    // As after Tab, typing replaces the value. A field may have selected a part of it already.
+    if (first instanceof HTMLInputElement && first.selectionStart === first.selectionEnd) first.select();
     if (first && first === document.activeElement) opening.preventDefault();
   };
   // The event does not bubble.
