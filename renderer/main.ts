@@ -6,6 +6,8 @@ import './theme.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import App from './App.vue';
+import { chooseInitialFocus } from './lib/initialFocus';
 import { router } from './shell/router';
 
+chooseInitialFocus();
 createApp(App).use(createPinia()).use(router).use(ElementPlus, { locale: zhCn }).mount('#app');

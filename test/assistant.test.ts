@@ -202,7 +202,7 @@ test('the panel opens where it fits, follows its header and stays within the win
   await page.mouse.move(900, 5);
   await page.mouse.up();
   await page.mouse.move(100, 300);
-  expect(await place()).toEqual([380, 0]);
+  expect(await place()).toEqual([380, 38]);
 });
 
 test('links open pages of the console and of the web; nothing else in an answer leads or loads anywhere', async () => {

@@ -85,6 +85,12 @@ test('a firewall is installed and started, and a rule is added and deleted', asy
   await app.shows('确定删除规则：端口 8000:9000/udp（来源: 10.0.0.0/8，IPv4）？');
   await answer('删除确认', '删除');
   await rule('8000:9000').waitFor({ state: 'detached' });
+
+  const { address } = (await app.page.evaluate(() => api.nodeGet(1)))!;
+  const port = address.split(':')[1]!;
+  await button(rule(`${port} TCP 全部 IP IPv4`), '删除').click();
+  await app.page.getByText(`本控制台通过端口 ${port} 连接该节点`).waitFor();
+  await answer('删除确认', '取消');
 });
 
 test("one node's rules and late replies never show under another", async () => {

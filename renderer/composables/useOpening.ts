@@ -1,4 +1,4 @@
-import type { Ref } from 'vue';
+import { nextTick, type Ref } from 'vue';
 import { cleanIpcError, toast } from '@/lib/feedback';
 import { useFreshForm } from './useFreshForm';
 
@@ -12,6 +12,7 @@ export function useOpening(shown: Ref<boolean>) {
     const own = opening.value;
     // The button can still be pressed while the dialog fades.
     if (!shown.value || own.running) return;
+    const focused = document.activeElement as HTMLElement | null;
     own.running = true;
     own.error = '';
     try {
@@ -22,6 +23,9 @@ export function useOpening(shown: Ref<boolean>) {
       if (options.toastError) toast.error(own.error);
     } finally {
       own.running = false;
+      await nextTick();
+      // What was disabled for the request has lost the focus.
+      if (shown.value && document.activeElement === document.body) focused?.focus();
     }
   }
 

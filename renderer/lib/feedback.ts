@@ -1,4 +1,5 @@
 import { ElMessage, ElMessageBox } from 'element-plus';
+import { INITIAL_FOCUS } from './initialFocus';
 
 const BRIDGE_PREFIX = /^Error invoking remote method '[^']*':\s*(?:Error:\s*)?/;
 
@@ -38,7 +39,7 @@ export interface Question {
   confirm?: string;
   cancel?: string;
   kind?: 'warning' | 'info' | 'error';
-  /** Colours the confirm button red: for what cannot be undone. */
+  /** For what cannot be undone or loses something: the confirm button is red, and Enter refuses. */
   danger?: boolean;
 }
 
@@ -49,7 +50,10 @@ export async function confirmed(text: string, question: Question = {}): Promise<
       type: question.kind ?? 'warning',
       confirmButtonText: question.confirm ?? '确定',
       cancelButtonText: question.cancel ?? '取消',
-      ...(question.danger && { confirmButtonClass: 'el-button--danger' }),
+      ...(question.danger && {
+        confirmButtonClass: 'el-button--danger',
+        cancelButtonClass: INITIAL_FOCUS,
+      }),
     });
     return true;
   } catch {
@@ -75,6 +79,7 @@ export async function promptText(text: string, question: TextQuestion = {}): Pro
       inputType: question.secret ? 'password' : 'text',
       inputValue: question.initial ?? '',
       inputPlaceholder: question.placeholder ?? '',
+      closeOnClickModal: false,
       inputValidator: (given) => question.problem?.(given ?? '') ?? true,
       confirmButtonText: question.confirm ?? '确定',
       cancelButtonText: question.cancel ?? '取消',

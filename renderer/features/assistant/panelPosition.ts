@@ -18,14 +18,14 @@ const initialPosition = (): Point => ({
 
 const placePanel = () => void (position.value = initialPosition());
 
-/** Held within the window, also when that becomes smaller. */
+/** Held below the title bar, whose buttons would cover its own, and within the window when that becomes smaller. */
 const panelBox = computed(() => {
   const { left, top } = position.value ?? initialPosition();
   return {
     width: `${PANEL_WIDTH}px`,
-    height: `${PANEL_HEIGHT}px`,
+    height: `min(${PANEL_HEIGHT}px, 100vh - var(--title-bar))`,
     left: `clamp(0px, ${left}px, 100vw - ${PANEL_WIDTH}px)`,
-    top: `clamp(0px, ${top}px, 100vh - ${PANEL_HEIGHT}px)`,
+    top: `clamp(var(--title-bar), ${top}px, 100vh - ${PANEL_HEIGHT}px)`,
   };
 });
 

@@ -25,7 +25,12 @@ export const isFinished = (status: string) => FINISHED.includes(status);
 export const isCancellable = ({ cancellable, status }: { cancellable?: boolean; status: string }) =>
   Boolean(cancellable) && (status === 'running' || status === 'pending');
 
-export const CANCEL_QUESTION = { text: '确定要取消该任务吗？', title: '取消确认', cancel: '再想想' };
+export const CANCEL_QUESTION = {
+  text: '确定要取消该任务吗？',
+  title: '取消确认',
+  cancel: '再想想',
+  danger: true,
+};
 
 export const tasksOf = (target: TaskTargetId, timeout?: number): TaskClient =>
   target === DESKTOP ? desktopTasks : serverTasks(target, timeout);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { validatePort, validateSource } from './checks';
+import { opensAgentPort, validatePort, validateSource } from './checks';
 
 test.each([
   [undefined, ['1', '65535', ' 8000:9000 ', '8000 : 9000', '9000:8000']],
@@ -19,4 +19,17 @@ test.each([
   ['IPv4 格式错误，如 192.168.1.100', ['1.2.3', '1.2.3.256', '1..2.3', '0x1.2.3.4']],
 ])('sources that give %s', (message, texts) => {
   for (const text of texts) expect(validateSource(text), text).toBe(message);
+});
+
+test.each([
+  ['192.0.2.7', true, { port: 3008 }],
+  ['192.0.2.7', true, { port: '3000:3010', source: '10.0.0.0/8' }],
+  ['192.0.2.7', false, { port: '3008', family: 'ipv6' }],
+  ['192.0.2.7', false, { port: '3008', proto: 'udp' }],
+  ['192.0.2.7', false, { port: '300:3007' }],
+  ['2001:db8::7', false, { port: '3008' }],
+  ['2001:db8::7', true, { port: '3008', family: 'ipv6' }],
+  ['node.example.com', true, { port: '3008', family: 'ipv6' }],
+])('a node at %s is reached through the port of a rule: %s', (host, isReached, rule) => {
+  expect(opensAgentPort({ proto: 'tcp', ...rule }, { host, port: '3008' })).toBe(isReached);
 });

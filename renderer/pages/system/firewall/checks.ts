@@ -1,4 +1,5 @@
 import { isPort } from '@/lib/portRules';
+import type { FirewallRule } from './api';
 
 /** Each check returns its error message, or nothing for a text that passes. The agent judges the rest. */
 
@@ -22,4 +23,12 @@ export function validateSource(typed: string): string | undefined {
   const parts = text.split('.');
   const isAddress = parts.length === 4 && parts.every((part) => isDigits(part) && Number(part) <= 255);
   return isAddress ? undefined : 'IPv4 格式错误，如 192.168.1.100';
+}
+
+/** Whether a rule opens the port at which this console reaches the node. A host name may stand for either family. */
+export function opensAgentPort(rule: FirewallRule, agent: { host: string; port: string }): boolean {
+  const otherFamily = agent.host.includes(':') ? 'ipv4' : /^[\d.]+$/.test(agent.host) && 'ipv6';
+  if (rule.proto === 'udp' || (rule.family || 'ipv4') === otherFamily) return false;
+  const [first = NaN, last = first] = String(rule.port).split(/[:-]/).map(Number);
+  return first <= Number(agent.port) && Number(agent.port) <= last;
 }

@@ -75,7 +75,7 @@ export function useUploadRun(folder: () => NodeFolder, list: UploadList, onUploa
   }
 
   async function cancelUpload() {
-    const question = { title: '取消上传', confirm: '确定取消', cancel: '继续上传' };
+    const question = { title: '取消上传', confirm: '确定取消', cancel: '继续上传', danger: true };
     if (!(await confirmed('确定要取消上传吗？已完成的文件不会被删除。', question))) return;
     // The run may have ended while the question stood.
     if (!isUploading.value) return;

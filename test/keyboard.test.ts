@@ -1,0 +1,115 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openApp, type App } from './app';
+import { button } from './controls';
+import { fleetOf } from './peers/fleet/in-application';
+import type { FleetPeer } from './peers/fleet/peer';
+import { good } from './peers/fleet/routes';
+
+let app: App;
+let page: Page;
+let fleet: ReturnType<typeof fleetOf>;
+let node: FleetPeer;
+
+beforeAll(async () => {
+  app = await openApp();
+  page = app.page;
+  fleet = fleetOf(page);
+  node = await fleet.startNode(1);
+  mkdirSync(join(node.root, 'etc'), { recursive: true });
+  writeFileSync(join(node.root, 'etc/hosts'), '127.0.0.1 localhost\n');
+});
+afterAll(async () => {
+  await fleet.stop();
+  await app.close();
+});
+
+const press = (key: string) => page.keyboard.press(key);
+/** What the next key goes to. */
+const expectFocus = (name: string) =>
+  expect
+    .poll(
+      () =>
+        page.evaluate(() => {
+          const element = document.activeElement!;
+          return (
+            element.getAttribute('aria-label') ?? element.getAttribute('placeholder') ?? element.textContent
+          );
+        }),
+      { timeout: 3000 },
+    )
+    .toContain(name);
+
+test('Escape and Enter throw no edited file away', async () => {
+  await app.visit('/system/file?nodeId=1&path=/etc');
+  await button(page.getByRole('row', { name: 'hosts' }), '编辑').click();
+  const editor = page.getByLabel('文件内容');
+  await editor.press('x');
+  await app.shows('有未保存的修改');
+  await press('Escape');
+  await expectFocus('取消');
+  await press('Enter');
+  await app.dialog('提示').waitFor({ state: 'hidden' });
+  expect(await editor.inputValue()).toContain('x');
+  await press('Escape');
+  await button(app.dialog('提示'), '确定').click();
+  await editor.waitFor({ state: 'hidden' });
+});
+
+test('a form gives the keyboard to the monitor of its task, and after a refusal keeps it', async () => {
+  await app.visit('/system/file?nodeId=1&path=/etc');
+  await app.button('远程下载').focus();
+  await press('Enter');
+  await expectFocus('https://example.com/file.zip');
+  node.faults.set('/file/download-remote', { refuse: '地址无效' });
+  await page.keyboard.type('http://127.0.0.1:9/a.iso');
+  await press('Enter');
+  await app.shows('地址无效');
+  await expectFocus('https://example.com/file.zip');
+
+  node.faults.clear();
+  node.answer('POST /file/download-remote', () =>
+    good({ taskId: node.tasks.start('download-external', { milliseconds: 60_000 }) }),
+  );
+  await app.button('开始下载').click();
+  await app.dialog('任务进度').getByText('进行中').waitFor();
+  await expectFocus('任务进度');
+  await press('Enter');
+  await page.getByPlaceholder('https://example.com/file.zip').waitFor({ state: 'hidden', timeout: 5000 });
+  await press('Escape');
+  await app.shows('任务仍在继续执行，你可以在任务队列中随时查看进度');
+  await app.dialog('任务进度').waitFor({ state: 'hidden' });
+  await expectFocus('远程下载');
+});
+
+test("the window's own buttons work beside an open form, which keeps what was typed", async () => {
+  await app.visit('/tasks/queue');
+  await app.button('创建').click();
+  await expectFocus('IP 或域名');
+  await page.getByLabel('执行命令').fill('uptime');
+  await app.button('最大化').click();
+  await expectFocus('请输入要在远程主机执行的命令');
+  // The tabs, and the shade.
+  await page.mouse.click(300, 20);
+  await page.mouse.click(5, 300);
+  await app.settled();
+  expect(await page.getByLabel('执行命令').inputValue()).toBe('uptime');
+  await press('Escape');
+  await page.getByLabel('执行命令').waitFor({ state: 'hidden' });
+});
+
+test('the assistant opens with the cursor in its field', async () => {
+  await page.evaluate(() =>
+    api.credentialCreate({
+      name: '模型',
+      type: 'ai-openai',
+      config: { baseUrl: 'http://127.0.0.1:9/v1', apiKey: 'x', model: 'm', multimodal: true },
+    }),
+  );
+  await app.visit('/about');
+  await app.button('AI 助手').focus();
+  await press('Enter');
+  await expectFocus('输入消息');
+});
