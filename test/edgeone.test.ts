@@ -85,9 +85,12 @@ test('each kind of purge sends only its own fields, and a refusal keeps what was
 
   edgeOne.faults.clear();
   await button(purge(), '提交').click();
-  expect(await page.getByText('部分提交失败').innerText()).toBe(
-    '部分提交失败：\nhttps://a.org/: 域名不属于该站点\nb: 域名不属于该站点',
+  await app.shows('部分提交失败');
+  expect(await purge().locator('.refusals').innerText()).toBe(
+    'https://a.org/: 域名不属于该站点\nb: 域名不属于该站点',
   );
+  expect(await purge().getByLabel('目标列表').inputValue()).toBe('https://a.org/\nb');
+  await button(purge(), '取消').click();
   await purge().waitFor({ state: 'hidden' });
   expect(await records().isVisible()).toBe(false);
 

@@ -29,12 +29,13 @@ test.each([
   ['/tasks/queue', { '/tasks': good([null]) }, '选择目标'],
   ['/logs/system', { '/log/list': good([null]) }, '选择日志来源'],
   ['/tasks/queue', { '/tasks': good([TASK]), '/tasks/1': good({ ...TASK, logs: [null] }) }, '选择目标'],
+  ['/system/file', { '/file-list': good([null]) }, ''],
 ])('%s fails visibly on a null in a list, and the log says why (%#)', async (page, replies, picker) => {
   for (const [path, reply] of Object.entries(replies)) node.answer(`GET ${path}`, () => reply);
   await app.visit(page);
   if (picker) await app.choose(picker, '华东');
   await app.shows(FAILED);
-  await expect.poll(() => loggedErrors().at(-1)?.content).toMatch(new RegExp(`^${page}\\nTypeError`));
+  await expect.poll(() => loggedErrors().at(-1)?.content).toMatch(new RegExp(`^${page}\\n(Type)?Error`));
 });
 
 test('the task monitor fails alone on a null in a log, and recovers', async () => {

@@ -1,6 +1,6 @@
 import type { WebContents } from 'electron';
 import { ai } from '@bridge/ai';
-import { messageOf, tell } from '../core/ipc';
+import { messageOf, tell, textOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { detail } from '../credential/store';
 import { chat, type ChatOptions } from './chat';
@@ -55,7 +55,7 @@ async function answer(
       logger.info(TITLE, '用户取消请求');
       return tell(page, ai.aiChatOnCancelled, { requestId });
     }
-    const message = messageOf(error).slice(0, LONGEST_REASON);
+    const message = textOf(error, '对话失败，详情见系统日志').slice(0, LONGEST_REASON);
     logger.error(TITLE, message);
     tell(page, ai.aiChatOnError, { requestId, message });
   } finally {

@@ -104,6 +104,11 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
     ['', ...failed('API 返回了无法识别的内容: {"code":500,"msg":"404 NOT_FOUND"}')],
   ],
   [
+    'a web page',
+    (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('<!DOCTYPE html>'),
+    ['', ...failed('API 端点返回的是网页，请检查凭证中的端点地址')],
+  ],
+  [
     'another status',
     answersJson({ error: { message: 'bad key' } }, 401),
     ['', ...failed('API 请求失败 (401): {"error":{"message":"bad key"}}')],

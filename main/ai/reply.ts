@@ -1,3 +1,4 @@
+import { parseJson } from '../core/json';
 import type { AnswerPiece, EndpointReply, Exchange, ToolCall, ToolCallPiece } from './protocol';
 
 const UNREADABLE_LENGTH = 300;
@@ -43,7 +44,8 @@ function gather(onChunk: (text: string) => void) {
 
 /** The endpoint answered in one piece although a stream was wanted. */
 export function readPlainReply(body: string, onChunk: (text: string) => void): Exchange {
-  const reply = JSON.parse(body) as EndpointReply | null;
+  if (body.trimStart().startsWith('<')) throw new Error('API 端点返回的是网页，请检查凭证中的端点地址');
+  const reply = parseJson(body) as EndpointReply | null;
   if (reply) refuseFailure(reply);
   if (!reply?.choices) throw new Error(`API 返回了无法识别的内容: ${body.slice(0, UNREADABLE_LENGTH)}`);
   const answer = gather(onChunk);

@@ -19,18 +19,20 @@ async function picture(width: number, height: number): Promise<Transformer> {
   return new Transformer(small).resize({ width, height, fit: ResizeFit.Fill });
 }
 
+/** Puts what a camera notes beside the picture in front of it. */
+function withSegment(jpeg: Buffer, content: Buffer): Buffer {
+  const length = Buffer.alloc(2);
+  length.writeUInt16BE(content.length + 2);
+  return Buffer.concat([jpeg.subarray(0, 2), Buffer.from([0xff, 0xe1]), length, content, jpeg.subarray(2)]);
+}
+
 /** As a camera that was held upright stores it: lying, with the note that it wants a quarter turn. */
 function turned(jpeg: Buffer): Buffer {
   const note = Buffer.from(
     '457869660000' + '49492a0008000000' + '0100' + '1201030001000000' + '06000000' + '00000000',
     'hex',
   );
-  return Buffer.concat([
-    jpeg.subarray(0, 2),
-    Buffer.from([0xff, 0xe1, 0, note.length + 2]),
-    note,
-    jpeg.subarray(2),
-  ]);
+  return withSegment(jpeg, note);
 }
 
 async function store(name: string, content: Uint8Array) {
@@ -66,12 +68,18 @@ test('what is no picture leaves the stored one alone', async () => {
   expect(await readBackground()).toBeNull();
   const good = await (await picture(20, 10)).png();
   await store('good.png', good);
+  const webp = await (await picture(800, 600)).webp(80);
+  const preview = await (await picture(20, 10)).jpeg(80);
+  const photo = withSegment(await (await picture(800, 600)).jpeg(80), preview);
   const before = await readBackground();
   const refused: [name: string, file: Buffer, message: string][] = [
     ['a.gif', good, '仅支持 JPG / PNG / WebP 格式的图片'],
     ['a.png', Buffer.alloc(20 * 1024 * 1024 + 1), '图片大小不能超过 20MB'],
     ['a.jpg', Buffer.alloc(20 * 1024 * 1024), '图片文件无法解析，可能已损坏'],
     ['cut.png', good.subarray(0, good.length / 2), '图片文件无法解析，可能已损坏'],
+    ['cut.webp', webp.subarray(0, webp.length / 2), '图片文件无法解析，可能已损坏'],
+    // Its preview is whole.
+    ['cut.jpg', photo.subarray(0, -1000), '图片文件无法解析，可能已损坏'],
   ];
   for (const [name, file, message] of refused) await expect(store(name, file)).rejects.toThrow(message);
   expect(await readBackground()).toEqual(before);

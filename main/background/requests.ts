@@ -21,7 +21,21 @@ interface Picture {
   jpeg: Buffer;
 }
 
+const JPEG_START = 0xffd8;
+const SCAN = 0xda;
+const JPEG_END = Buffer.from([0xff, 0xd9]);
+
+/** Whether a JPEG file lacks its end: the decoder would fill up with grey what is missing. */
+function endsEarly(file: Buffer): boolean {
+  if (file.readUInt16BE() !== JPEG_START) return false;
+  let at = 2;
+  // The segments before the picture may hold a small one with an end of its own.
+  while (file[at + 1] !== SCAN) at += file[at + 1] === 0xff ? 1 : 2 + file.readUInt16BE(at + 2);
+  return !file.includes(JPEG_END, at);
+}
+
 async function convert(file: Buffer): Promise<Picture> {
+  if (endsEarly(file)) throw new Error('Unexpected end of file');
   const { ResizeFit, Transformer } = await import('@napi-rs/image');
   const { orientation = 1, ...size } = await new Transformer(file).metadata(true);
   // Cameras store what they see lying on its side, with a note how to turn it.

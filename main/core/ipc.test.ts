@@ -34,6 +34,20 @@ test.each([
   expect(String(warning.mock.calls)).toContain('https://evil.example/');
 });
 
-test("a window's own page is served", () => {
-  expect(answer(eventOf('window', null))).toEqual([]);
+test("a window's own page is served", async () => {
+  expect(await answer(eventOf('window', null))).toEqual([]);
+});
+
+test('a full disk is told in Chinese; the log keeps the words of a fault, also behind others', async () => {
+  const error = vi.spyOn(logger, 'error').mockImplementation(() => undefined);
+  served.mockImplementationOnce(() => {
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' });
+  });
+  await expect(answer(eventOf('window', null))).rejects.toThrow('本机磁盘空间不足');
+  expect(error).not.toHaveBeenCalled();
+  served.mockImplementationOnce(() => {
+    throw new Error('配置损坏', { cause: new SyntaxError('Unexpected end of JSON input') });
+  });
+  await expect(answer(eventOf('window', null))).rejects.toThrow(/^配置损坏$/);
+  expect(error).toHaveBeenCalledWith('程序出错', expect.stringContaining('Unexpected end of JSON input'));
 });

@@ -6,7 +6,9 @@ import {
   type WebContents,
 } from 'electron';
 import type { EventChannel, MessageChannel, RequestChannel, Signature } from '@bridge/declare';
+import { isFault } from '@bridge/fault';
 import { logger } from './logger';
+import { translated } from './reason';
 
 /** What a window sends is unknown until a check has named it. */
 type Unchecked<F extends Signature> = UncheckedEach<Parameters<F>>;
@@ -28,6 +30,21 @@ function checkSender(event: IpcMainInvokeEvent): WebContents {
   return event.sender;
 }
 
+/** The log keeps the words of a fault, also of one that was told in others since. */
+function logFault(error: unknown): void {
+  for (let cause = error; cause instanceof Error; cause = cause.cause)
+    if (isFault(cause)) return void logger.error('程序出错', cause.stack);
+}
+
+async function answered<Answer>(answer: () => Answer): Promise<Awaited<Answer>> {
+  try {
+    return await answer();
+  } catch (error) {
+    logFault(error);
+    throw translated(error);
+  }
+}
+
 /** Serves a request. A thrown error rejects the page's call with its message. */
 export function handle<F extends Signature>(
   { channel }: RequestChannel<F>,
@@ -35,7 +52,7 @@ export function handle<F extends Signature>(
 ): void {
   ipcMain.handle(channel, (event, ...args) => {
     checkSender(event);
-    return handler(...(args as Unchecked<F>));
+    return answered(() => handler(...(args as Unchecked<F>)));
   });
 }
 
@@ -44,7 +61,10 @@ export function handleFrom<F extends Signature>(
   { channel }: RequestChannel<F>,
   handler: (sender: WebContents, ...args: Unchecked<F>) => Result<F>,
 ): void {
-  ipcMain.handle(channel, (event, ...args) => handler(checkSender(event), ...(args as Unchecked<F>)));
+  ipcMain.handle(channel, (event, ...args) => {
+    const page = checkSender(event);
+    return answered(() => handler(page, ...(args as Unchecked<F>)));
+  });
 }
 
 /** Serves a one-way message. Nobody waits for it, so a failure ends in the log. */
@@ -92,4 +112,10 @@ export function messageOf(error: unknown): string {
   if (!(error instanceof Error)) return String(error);
   // A host with several addresses fails without a message of its own.
   return error.message || ((error as NodeJS.ErrnoException).code ?? '');
+}
+
+/** What the operator reads of a failure that does not reject a page's call. */
+export function textOf(error: unknown, fallback: string): string {
+  logFault(error);
+  return (!isFault(error) && messageOf(translated(error))) || fallback;
 }

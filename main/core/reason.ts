@@ -1,3 +1,5 @@
+import { isFault } from '@bridge/fault';
+
 /** Each pattern is tried on an error's code and on its message. */
 const REASONS: [pattern: RegExp, reason: string][] = [
   [/^ECONNREFUSED$/, '连接被拒绝'],
@@ -11,6 +13,8 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^Unexpected server response: 40[45]$/, '对方不提供此连接，程序版本可能较低'],
   [/^Unexpected server response/, '对方拒绝了连接'],
   [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
+  [/^ERR_INVALID_URL$/, '地址格式不正确'],
+  [/^ERR_INVALID_CHAR$/, '密钥等内容含有中文或其他无效字符'],
   [/^HPE_INVALID_CONSTANT$/, '对方不是 HTTP 服务'],
   [/^ERR_INVALID_URL$|^Custom endpoint /, '地址无效，应是以 http:// 或 https:// 开头的完整地址'],
   // These three are what SFTP servers say.
@@ -65,6 +69,7 @@ export function reasonOf(error: unknown, untrusted = '对方证书不是本控�
   const reason = UNTRUSTED.test(code)
     ? untrusted
     : REASONS.find(([pattern]) => pattern.test(code) || pattern.test(message))?.[1];
+  if (isFault(error)) return reason ?? '数据可能有误，详情见系统日志';
   // A host with several addresses fails without a message of its own.
   const detail = message || code || String(error);
   return reason ? `${reason}（${detail}）` : detail;
@@ -75,7 +80,7 @@ export const outsideReason = (error: unknown) => reasonOf(error, '对方证书�
 
 /** A failure of the system with that reason as its message; any other stays as it is. */
 export function translated(error: unknown): unknown {
-  if (!(error instanceof Error)) return error;
+  if (!(error instanceof Error) || isFault(error)) return error;
   const reason = outsideReason(error);
-  return reason === error.message ? error : new Error(reason, { cause: error });
+  return [error.message, String(error)].includes(reason) ? error : new Error(reason, { cause: error });
 }

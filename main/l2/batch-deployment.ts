@@ -1,6 +1,6 @@
 import type { L2Config } from '@bridge/l2';
 import { membersOf } from '../core/checks';
-import { messageOf } from '../core/ipc';
+import { textOf } from '../core/ipc';
 import { startTask, taskManager, type AddLog, type OnProgress } from '../task/manager';
 import { linkNode } from './link';
 import { getL2Config } from './settings';
@@ -38,8 +38,9 @@ async function deploy(
       const mode = await linkNode(nodeId, config);
       addLog(`${label} (${mode}) ✓ 成功`);
     } catch (error) {
-      addLog(`${label} ✗ ${messageOf(error)}`);
-      failures.push(`${nodeId}(${messageOf(error)})`);
+      const reason = textOf(error, '下发失败');
+      addLog(`${label} ✗ ${reason}`);
+      failures.push(`${nodeId}(${reason})`);
     }
     done++;
     if (!signal.aborted) onProgress(Math.round((done / total) * 100), `${label} 处理完成`);

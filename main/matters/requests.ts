@@ -4,7 +4,7 @@ import { matters, MATTER_LIMITS, type MatterItem, type MattersSaveReply } from '
 import { membersOf, textField } from '../core/checks';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { inTurn } from '../core/in-turn';
-import { handle, messageOf } from '../core/ipc';
+import { handle, textOf } from '../core/ipc';
 import { logger } from '../core/logger';
 
 const storePath = () => dataPath('matters', 'matters.json');
@@ -71,7 +71,7 @@ async function save(body: unknown): Promise<MattersSaveReply> {
   try {
     return { success: true, etag: await oneAtATime(() => saveJson(data, etag)) };
   } catch (error) {
-    const message = messageOf(error);
+    const message = textOf(error, '保存失败');
     logger.error('备忘录', `保存失败: ${message}`);
     return { success: false, code: (error as NodeJS.ErrnoException).code ?? 'UNKNOWN', message };
   }

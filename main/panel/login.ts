@@ -1,3 +1,4 @@
+import { isFault } from '@bridge/fault';
 import { membersOf } from '../core/checks';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -25,7 +26,7 @@ export class PanelLoginError extends Error {
     cause: unknown,
     readonly certFingerprint: string | null,
   ) {
-    super(messageOf(cause), { cause });
+    super(isFault(cause) ? '' : messageOf(cause), { cause });
   }
 }
 

@@ -30,12 +30,11 @@ function machineKey(): Buffer {
   return knownMachineKey;
 }
 
-/** What fails is told in the operator's words first. */
 function openMasterKey(sealed: string, key: Buffer, failed: string): Buffer {
   try {
     return decrypt(Buffer.from(sealed, 'base64'), key);
   } catch (error) {
-    throw new Error(`${failed}: ${messageOf(error)}`, { cause: error });
+    throw new Error(failed, { cause: error });
   }
 }
 

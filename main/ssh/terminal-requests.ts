@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
 import { sshTerm, DEFAULT_TERM_SIZE, TERM_DATA_MAX_BYTES, TERM_DIMENSION_MAX } from '@bridge/ssh-term';
 import { membersOf } from '../core/checks';
-import { listen, messageOf } from '../core/ipc';
+import { listen, textOf } from '../core/ipc';
 import { validateCredentialId } from '../credential/checks';
 import { openSshCredential, SHELL_TYPES } from './target';
 import { cleanupSession, countSessions, openSession, sendEvent, sessionOf } from './terminal-sessions';
@@ -36,7 +36,7 @@ function open(page: WebContents, request: unknown): Promise<void> | void {
       throw new Error(`活跃终端会话数已达上限（${MAX_ACTIVE_SESSIONS}），请先关闭部分会话`);
     return openSession(page, resolveSshConfig(credentialId), size, token);
   } catch (error) {
-    sendEvent(page, { event: 'error', message: messageOf(error), token });
+    sendEvent(page, { event: 'error', message: textOf(error, '连接失败'), token });
   }
 }
 

@@ -1,7 +1,7 @@
 import type { SyncOutcome, SyncSettings } from '@bridge/sync';
 import { membersOf, positiveInt, textField } from '../core/checks';
 import { database } from '../core/database';
-import { messageOf } from '../core/ipc';
+import { textOf } from '../core/ipc';
 import { dec, enc } from '../secrets/secrets';
 import { explained } from './explained';
 import type { RsaKeyPair } from './key-pair';
@@ -78,7 +78,7 @@ export const setReplicaData = (data: ReplicaData) => writeSealed('sync:replica',
 /** Members that are not named stay as they are. */
 export const noteState = (change: Partial<SyncState>) => setState({ ...getState(), ...change });
 export const noteFailure = (error: unknown) =>
-  noteState({ lastResult: 'error', lastError: messageOf(error) });
+  noteState({ lastResult: 'error', lastError: textOf(error, '协同失败，详情见系统日志') });
 
 export function clampValidityDays(value: unknown): number {
   const days = Number(value);

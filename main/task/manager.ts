@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { TaskRecord, TaskStatus, TaskSummary } from '@bridge/task';
-import { messageOf } from '../core/ipc';
+import { messageOf, textOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { writeLog } from './log';
 
@@ -114,7 +114,7 @@ export class TaskManager {
       if (isAbort(error) || wasCancelled(task)) {
         change(task, { status: 'cancelled', message: CANCELLED });
       } else {
-        const message = messageOf(error) || '任务执行失败';
+        const message = textOf(error, '任务执行失败');
         log.append(`错误: ${message}`);
         change(task, { status: 'failed', message });
       }

@@ -1,5 +1,5 @@
 import { version, COMPONENT_TYPES, type ComponentType, type ComponentVersion } from '@bridge/version';
-import { handle, logged, messageOf } from '../core/ipc';
+import { handle, logged } from '../core/ipc';
 import { logger } from '../core/logger';
 import { outsideReason } from '../core/reason';
 import { requiredSetting } from '../core/settings';
@@ -25,7 +25,7 @@ function parseReply(body: string): unknown {
   try {
     return JSON.parse(body);
   } catch (error) {
-    throw new Error(`响应数据解析失败: ${messageOf(error)}`, { cause: error });
+    throw new Error('响应数据解析失败: 内容不是 JSON', { cause: error });
   }
 }
 

@@ -43,6 +43,20 @@ test('only a reply to the probe, or having nothing to probe, changes whether the
   labelled = 'bun';
 });
 
+test('the containers are there before the first one has told its status, and a late status changes nothing', async () => {
+  const { selectNode, containers, legacyAgent } = bunList();
+  let reply!: (result: object) => void;
+  otherRequests.mockReturnValueOnce(new Promise((resolve) => (reply = resolve)));
+  await selectNode('1');
+  expect(containers.value).toHaveLength(1);
+
+  otherRequests.mockResolvedValue(good());
+  await selectNode('2');
+  reply(OLD_AGENT);
+  await flushPromises();
+  expect(legacyAgent.value).toBe(false);
+});
+
 test.each([
   ['1', true],
   ['2', false],

@@ -15,26 +15,19 @@ export function useEnvList(kind: EnvKind) {
   const nodeId = ref('');
   const legacyAgent = ref(false);
 
-  const envOf = ({ name }: EnvContainer, node = nodeId.value): Environment => ({
+  const envOf = ({ name }: EnvContainer): Environment => ({
     kind,
-    nodeId: node,
+    nodeId: nodeId.value,
     containerName: name,
   });
 
-  /** Whether the agent is too old for the kind; unknown when it does not reply. */
-  async function probe(node: string, [first]: EnvContainer[]): Promise<boolean | undefined> {
-    if (!kind.legacy || !first) return false;
-    return isAgentTooOld(envOf(first, node)).catch(() => undefined);
-  }
-
-  async function read(node: string) {
-    const containers: EnvContainer[] = (await listContainers(node))
+  async function read(node: string): Promise<EnvContainer[]> {
+    return (await listContainers(node))
       .filter(({ labels }) => labels?.[KIND_LABEL] === kind.id)
       .map((record) => ({
         ...record,
         mode: kind.modes && detectMode(record.command, kind.modes.entrypoint),
       }));
-    return { containers, isLegacy: await probe(node, containers) };
   }
 
   const list = useRemote(() => nodeId.value, read, {
@@ -43,8 +36,16 @@ export function useEnvList(kind: EnvKind) {
     failed: '请求被控节点失败',
     onFailure: toast.error,
   });
-  const containers = computed(() => list.data.value?.containers ?? []);
-  watch(list.data, (data) => (legacyAgent.value = data?.isLegacy ?? legacyAgent.value));
+  const containers = computed(() => list.data.value ?? []);
+
+  /** Learns from the first container's status whether the agent is too old for the kind. No reply changes nothing. */
+  async function probe(listed: EnvContainer[]): Promise<void> {
+    const [first] = listed;
+    const isLegacy =
+      kind.legacy && first ? await isAgentTooOld(envOf(first)).catch(() => legacyAgent.value) : false;
+    if (list.data.value === listed) legacyAgent.value = isLegacy;
+  }
+  watch(list.data, (listed) => listed && probe(listed));
   if (!kind.ignoresTasks) reloadAfterTasks(list.load);
 
   function selectNode(id: string): Promise<void> {
