@@ -117,5 +117,6 @@ export function messageOf(error: unknown): string {
 /** What the operator reads of a failure that does not reject a page's call. */
 export function textOf(error: unknown, fallback: string): string {
   logFault(error);
-  return (!isFault(error) && messageOf(translated(error))) || fallback;
+  const told = translated(error);
+  return (!isFault(told) && messageOf(told)) || fallback;
 }

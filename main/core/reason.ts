@@ -13,7 +13,6 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^Unexpected server response: 40[45]$/, '对方不提供此连接，程序版本可能较低'],
   [/^Unexpected server response/, '对方拒绝了连接'],
   [/^ERR_SSL_(WRONG_VERSION_NUMBER|PACKET_LENGTH_TOO_LONG)$/, '对方不是 HTTPS 服务'],
-  [/^ERR_INVALID_URL$/, '地址格式不正确'],
   [/^ERR_INVALID_CHAR$/, '密钥等内容含有中文或其他无效字符'],
   [/^HPE_INVALID_CONSTANT$/, '对方不是 HTTP 服务'],
   [/^ERR_INVALID_URL$|^Custom endpoint /, '地址无效，应是以 http:// 或 https:// 开头的完整地址'],
@@ -58,29 +57,35 @@ export function statusReason(status: number): string {
   return `${STATUS_REASONS[status] ?? others[Math.floor(status / 100) - 2]}（HTTP ${status}）`;
 }
 
+function knownReason({ code = '', message }: NodeJS.ErrnoException, untrusted: string): string | undefined {
+  if (UNTRUSTED.test(code)) return untrusted;
+  return REASONS.find(([pattern]) => pattern.test(code) || pattern.test(message))?.[1];
+}
+
 /**
  * Why a connection or a local file failed, in the operator's language and with the system's own message. Whom the
  * certificate should come from depends on the peer.
  */
 export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {
-  const { code = '', message } = error as NodeJS.ErrnoException;
+  const { code, message } = error as NodeJS.ErrnoException;
   const status = statusOf(error);
   if (status && UNNAMED.test(message)) return statusReason(status);
-  const reason = UNTRUSTED.test(code)
-    ? untrusted
-    : REASONS.find(([pattern]) => pattern.test(code) || pattern.test(message))?.[1];
+  const reason = knownReason(error as Error, untrusted);
   if (isFault(error)) return reason ?? '数据可能有误，详情见系统日志';
   // A host with several addresses fails without a message of its own.
   const detail = message || code || String(error);
   return reason ? `${reason}（${detail}）` : detail;
 }
 
+const OUTSIDE = '对方证书不受信任';
+
 /** The same for a server that the console's own authority does not vouch for. */
-export const outsideReason = (error: unknown) => reasonOf(error, '对方证书不受信任');
+export const outsideReason = (error: unknown) => reasonOf(error, OUTSIDE);
 
 /** A failure of the system with that reason as its message; any other stays as it is. */
 export function translated(error: unknown): unknown {
-  if (!(error instanceof Error) || isFault(error)) return error;
-  const reason = outsideReason(error);
-  return [error.message, String(error)].includes(reason) ? error : new Error(reason, { cause: error });
+  if (!(error instanceof Error)) return error;
+  const reason = isFault(error) ? knownReason(error, OUTSIDE) : outsideReason(error);
+  if (!reason || [error.message, String(error)].includes(reason)) return error;
+  return new Error(reason, { cause: error });
 }
