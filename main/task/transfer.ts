@@ -111,7 +111,7 @@ export function wrapProgress(page: WebContents, taskId: string, onProgress: OnPr
   return (progress, message = '') => {
     onProgress(progress, message);
     latest = { progress, message };
-    planned ??= setTimeout(sendLatest, sentAt + EVENT_INTERVAL_MS - Date.now());
+    planned ??= setTimeout(sendLatest, Math.max(0, sentAt + EVENT_INTERVAL_MS - Date.now()));
   };
 }
 
