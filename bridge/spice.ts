@@ -94,7 +94,9 @@ export type SpiceInputMessage =
   | { t: 'wheel'; dir: 'up' | 'down' }
   /** Of every key and button that is down. */
   | { t: 'release' }
-  | { t: 'type'; text: string };
+  | { t: 'type'; text: string }
+  /** Whether a field of the console's own page has the keyboard: the Meta keys then stay with it. */
+  | { t: 'field'; focused: boolean };
 
 /** The graphical console. Every channel but the first belongs to the console's own window. */
 export const spice = {

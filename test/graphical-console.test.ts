@@ -198,11 +198,16 @@ test('keys, pasted text, mouse and wheel arrive from the console window, and fro
   await keyboard.press('Enter');
   const box = window.page.getByPlaceholder('粘贴或输入文本后点击发送…');
   await box.fill('a中B!\n');
+  await keyboard.press('Meta');
   await window.shows('已过滤 1 个不支持字符（中文等）');
   expect(await movesWindow(window.page, (await box.boundingBox())!)).toBe(false);
   await window.button('发送（4 字符）').press('Enter');
   await arrives('+a', '-a', '+shift', '+b', '-b', '-shift', '+shift', '+1', '-1', '-shift', '+ret', '-ret');
   expect(await box.isVisible()).toBe(false);
+
+  await window.button('发送 Esc 到虚拟机').click();
+  await keyboard.press('Meta');
+  await arrives('+esc', '-esc', '+meta_l', '-meta_l');
 });
 
 test('each way to lose the machine is said in Chinese, and "重新连接" brings it back', async () => {

@@ -20,6 +20,7 @@ let pendingTarget: SpiceSessionTarget | null = null;
 let activeSession: SpiceSession | null = null;
 /** Outlives its session, for "reconnect". */
 let activeTarget: SpiceSessionTarget | null = null;
+let typesInOwnField = false;
 /** The protocol's code, loaded for the first session. Starts that wait for it go on in their order. */
 let client: Promise<typeof import('./session')> | undefined;
 
@@ -59,7 +60,9 @@ async function startSession(page: WebContents, target: SpiceSessionTarget): Prom
 
 function openWindow(target: SpiceSessionTarget): void {
   consoleWindow = createConsoleWindow(target);
-  attachMetaKeyForward(consoleWindow, (input) => activeSession?.handleInput(input));
+  attachMetaKeyForward(consoleWindow, (input) => {
+    if (!typesInOwnField) activeSession?.handleInput(input);
+  });
   consoleWindow.on('closed', () => {
     consoleWindow = null;
     rendererReady = false;
@@ -84,14 +87,18 @@ export async function openSpiceConsole(wanted: unknown): Promise<SpiceAnswer> {
 export async function markSpiceRendererReady(sender: WebContents): Promise<void> {
   if (sender !== consolePage()) return;
   rendererReady = true;
+  typesInOwnField = false;
   const target = pendingTarget;
   pendingTarget = null;
   if (target) await startSession(sender, target);
 }
 
 export function handleSpiceInput(sender: WebContents, input: unknown): void {
+  if (sender !== consolePage()) return;
+  const { t, focused } = membersOf(input);
+  if (t === 'field') typesInOwnField = focused === true;
   // The session drops what it does not know, and logs what it cannot encode.
-  if (sender === consolePage()) activeSession?.handleInput(input as SpiceInputMessage);
+  else activeSession?.handleInput(input as SpiceInputMessage);
 }
 
 export async function spiceControl(sender: WebContents, action: unknown): Promise<SpiceAnswer> {

@@ -20,7 +20,7 @@ export const createConsoleWindow = (target: SpiceSessionTarget): BrowserWindow =
     'spice-console',
   );
 
-/** Sends the Win and Command keys to the machine, whether or not the page has captured the keyboard. */
+/** Hands over the Win and Command keys, whether or not the page has captured the keyboard. */
 export function attachMetaKeyForward(window: BrowserWindow, send: (input: SpiceInputMessage) => void): void {
   // The page ignores these keys itself: after a press that is withheld here, Chromium drops the release unseen.
   window.webContents.on('before-input-event', (_event, { type, key, code }) => {
