@@ -8,6 +8,7 @@ import { dialog } from './main/dialog';
 import { ipcMain } from './main/ipcMain';
 import { Menu, MenuItem } from './main/menu';
 import { nativeImage } from './main/nativeImage';
+import { screen } from './main/screen';
 import { session } from './main/session';
 import { shell } from './main/shell';
 import { webContents } from './main/webContents';
@@ -20,10 +21,23 @@ const electron = {
   Menu,
   MenuItem,
   nativeImage,
+  screen,
   session,
   shell,
   webContents,
 };
 
-export { app, BrowserWindow, dialog, ipcMain, Menu, MenuItem, nativeImage, session, shell, webContents };
+export {
+  app,
+  BrowserWindow,
+  dialog,
+  ipcMain,
+  Menu,
+  MenuItem,
+  nativeImage,
+  screen,
+  session,
+  shell,
+  webContents,
+};
 export default electron;

@@ -24,3 +24,4 @@ export const Menu = { buildFromTemplate: vi.fn(), setApplicationMenu: vi.fn() };
 export const webContents = { fromId: vi.fn() };
 export const session = { fromPartition: vi.fn() };
 export const nativeImage = {};
+export const screen = { getPrimaryDisplay: () => ({ workAreaSize: { width: 1920, height: 1080 } }) };

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { BrowserWindowConstructorOptions, Session } from 'electron';
+import { screen, type BrowserWindowConstructorOptions, type Display, type Session } from 'electron';
 import { expect, test, vi } from 'vitest';
 import { logger } from '../core/logger';
 import { grantOnly, isGrantedToWindows } from './permissions';
@@ -26,7 +26,7 @@ vi.mock('electron', async () => {
   return { ...(await import('../../test/electron-stub')), BrowserWindow };
 });
 
-const size = { width: 1, height: 1, minWidth: 1, minHeight: 1 };
+const size = { width: 1600, height: 900, minWidth: 800, minHeight: 700 };
 const open = () =>
   createShellWindow({ ...size, onLink() {} }) as unknown as EventEmitter & {
     webContents: EventEmitter & Record<'reload' | 'send', ReturnType<typeof vi.fn>>;
@@ -42,6 +42,22 @@ test('a window gives its page no more than it needs, and lets its terminals go o
   });
   for (const event of ['minimize', 'restore', 'hide', 'show']) window.emit(event);
   expect(window.webContents.send.mock.calls.map(([, shown]) => shown)).toEqual([false, true, false, true]);
+});
+
+test.each([
+  [{ width: 2560, height: 1400 }, size],
+  [
+    { width: 1366, height: 728 },
+    { ...size, width: 1366, height: 728 },
+  ],
+  [
+    { width: 1024, height: 560 },
+    { width: 1024, height: 560, minWidth: 800, minHeight: 560 },
+  ],
+])('a window opens within %o', (workAreaSize, expected) => {
+  vi.spyOn(screen, 'getPrimaryDisplay').mockReturnValue({ workAreaSize } as Display);
+  open();
+  expect(asked.options).toMatchObject(expected);
 });
 
 test('a crashed page is loaded again, once a minute at most', () => {

@@ -1,5 +1,5 @@
 import { fileURLToPath, pathToFileURL } from 'node:url';
-import { BrowserWindow, type WebContents } from 'electron';
+import { BrowserWindow, screen, type WebContents } from 'electron';
 import { PAGE_ERROR_MARK } from '@bridge/logger';
 import { titleBar } from '@bridge/window';
 import { tell } from '../core/ipc';
@@ -9,11 +9,14 @@ import { isSameDocument } from './links';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 
-export interface ShellWindowOptions {
+interface WindowSize {
   width: number;
   height: number;
   minWidth: number;
   minHeight: number;
+}
+
+export interface ShellWindowOptions extends WindowSize {
   title?: string;
   /** Lets the page embed web views. */
   webviewTag?: boolean;
@@ -54,11 +57,23 @@ function recoverFromCrash(page: WebContents): void {
   });
 }
 
+/** No larger than the screen has room for, even where that is less than the least size. */
+function fitToScreen({ width, height, minWidth, minHeight }: WindowSize): WindowSize {
+  const room = screen.getPrimaryDisplay().workAreaSize;
+  return {
+    width: Math.min(width, room.width),
+    height: Math.min(height, room.height),
+    minWidth: Math.min(minWidth, room.width),
+    minHeight: Math.min(minHeight, room.height),
+  };
+}
+
 /** A frameless window of the application: hidden until its page can be shown, and never left by its page. */
 export function createShellWindow(options: ShellWindowOptions, route = ''): BrowserWindow {
-  const { webviewTag = false, onLink, ...size } = options;
+  const { title, webviewTag = false, onLink } = options;
   const window = new BrowserWindow({
-    ...size,
+    ...fitToScreen(options),
+    title,
     show: false,
     frame: false,
     autoHideMenuBar: true,
@@ -78,7 +93,7 @@ export function createShellWindow(options: ShellWindowOptions, route = ''): Brow
   reportState(window);
   window.once('ready-to-show', () => window.show());
   // The one page of all windows would put its own title there.
-  if (options.title) window.on('page-title-updated', (event) => event.preventDefault());
+  if (title) window.on('page-title-updated', (event) => event.preventDefault());
 
   const page = window.webContents;
   recoverFromCrash(page);
