@@ -13,6 +13,7 @@ const folder = mkdtempSync(here('../node_modules/.switch-encryption-'));
 const SHELL = `
   export const app = { getPath: () => process.env.USER_DATA };
   export const ipcMain = {};
+  export const BrowserWindow = { getAllWindows: () => [] };
 `;
 
 beforeAll(() =>

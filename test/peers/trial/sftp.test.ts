@@ -45,7 +45,7 @@ test('everything in the folder can be uploaded, renamed, fetched and deleted', a
   expectFiles(join(server.files, 'new'), files);
   const rename = (newPath: string) => request('sftpRename', { credentialId, oldPath: '/new', newPath });
   await request('sftpMkdir', { credentialId, path: '/taken' });
-  await expect(rename('/taken')).rejects.toThrow('重命名失败: Failure');
+  await expect(rename('/taken')).rejects.toThrow('重命名失败: 同名文件或文件夹已存在');
   await rename('/renamed');
   expect(await namesIn('/')).toEqual(['renamed', 'taken']);
   expect(await namesIn('/renamed')).toContain('..');
