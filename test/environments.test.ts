@@ -81,6 +81,13 @@ async function runTask(trigger: Locator, answer?: string) {
   await finishTask();
 }
 
+/** The same until the monitor shows the end: pages then read once, and no second time when a background task has ended. */
+async function followTask(trigger: Locator) {
+  await trigger.click();
+  await agree();
+  await app.closeMonitor({ whenDone: true });
+}
+
 async function addVariable(key: string, value: string) {
   await button(section('环境变量'), '添加').click();
   await section('环境变量').getByPlaceholder('KEY').last().fill(key);
@@ -111,7 +118,7 @@ test('a Node.js environment is created, initialised, given packages and a start 
   await app.shows('暂无 Node.js 环境容器');
   await app.button('创建').click();
   await app.shows('应用配置已加载');
-  await runTask(app.button('安装应用'));
+  await followTask(app.button('安装应用'));
   const { name } = first.containers.all()[0]!.settings;
 
   await app.visit('/env/nodejs');
@@ -124,7 +131,7 @@ test('a Node.js environment is created, initialised, given packages and a start 
     '项目管理',
   ]);
   first.calls.length = 0;
-  await runTask(button(drawer(), '初始化项目'));
+  await followTask(button(drawer(), '初始化项目'));
   await button(drawer(), '重启容器').waitFor();
   await holds(card(name), '已托管');
   expect(first.calls.filter(({ path }) => path === '/containers')).toHaveLength(1);
