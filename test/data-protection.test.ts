@@ -51,7 +51,7 @@ async function followToEnd(task: string, outcome: string, said: string) {
 }
 
 /** The banner tells the end by itself. */
-const leaveInBackground = () => app.dialog('任务进度').getByRole('button', { name: '后台运行' }).click();
+const leaveInBackground = () => app.closeMonitor();
 
 async function enable() {
   await manage('暂未开启加密存储');

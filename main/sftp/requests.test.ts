@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -24,6 +24,7 @@ import {
   startTask,
 } from '../../test/transfers';
 import { database } from '../core/database';
+import { knownHostsPath } from '../ssh/known-hosts';
 import { registerSftpIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
@@ -39,6 +40,8 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 beforeEach(emptyDownloads);
+// The system gives a port again, and then to a server with another key.
+beforeEach(() => rmSync(knownHostsPath(), { force: true }));
 
 const credentialWith = (change: object) => addCredential('ssh-sftp', { ...server.config, ...change });
 const uploadOf = (localPath: string, remotePath: string) => ({

@@ -1,4 +1,5 @@
 import { EventEmitter, once } from 'node:events';
+import { rmSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { ipcMain, type WebContents } from 'electron';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -9,6 +10,7 @@ import { eventFrom, sendFrom } from '../../test/request';
 import { database } from '../core/database';
 import { logger } from '../core/logger';
 import { create } from '../credential/store';
+import { knownHostsPath } from './known-hosts';
 import { registerSshTerminalIpc } from './terminal-requests';
 import { closeAllSshTerminals, countSessions } from './terminal-sessions';
 
@@ -36,6 +38,8 @@ beforeAll(async () => {
 afterEach(() => {
   closeAllSshTerminals();
   vi.useRealTimers();
+  // The system gives a port again, and then to a server with another key.
+  rmSync(knownHostsPath(), { force: true });
 });
 afterAll(() => server.stop());
 
