@@ -20,19 +20,18 @@ const watch = watchPageEnd((page) => {
   for (const [request, owner] of waitedFor) if (owner === page) request.abort(new Error('页面已关闭'));
 });
 
-/** Runs what a page waits for, with a signal that ends it together with the page. */
-export async function whilePageWaits<Result>(
-  page: WebContents,
-  work: (signal: AbortSignal) => Promise<Result>,
-): Promise<Result> {
-  const request = new AbortController();
-  watch(page);
-  waitedFor.set(request, page);
-  try {
-    return await work(request.signal);
-  } catch (error) {
-    throw request.signal.aborted ? request.signal.reason : error;
-  } finally {
-    waitedFor.delete(request);
-  }
-}
+/** The same work for a page that waits for it: its last argument is a signal that ends it together with the page. */
+export const whilePageWaits =
+  <Args extends unknown[], Result>(work: (...args: [...Args, signal: AbortSignal]) => Promise<Result>) =>
+  async (page: WebContents, ...args: Args): Promise<Result> => {
+    const request = new AbortController();
+    watch(page);
+    waitedFor.set(request, page);
+    try {
+      return await work(...args, request.signal);
+    } catch (error) {
+      throw request.signal.aborted ? request.signal.reason : error;
+    } finally {
+      waitedFor.delete(request);
+    }
+  };

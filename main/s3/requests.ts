@@ -64,12 +64,7 @@ function startDeletion(page: WebContents, args: unknown): string {
 
 /** Only the storage's failures are logged, not those of the checks. */
 export function registerS3Ipc(): void {
-  const list = logged(
-    'S3 列表',
-    '',
-    (page: WebContents, credentialId: number, prefix: string, continuationToken?: string) =>
-      whilePageWaits(page, (signal) => listObjects(credentialId, prefix, continuationToken, signal)),
-  );
+  const list = logged('S3 列表', '', whilePageWaits(listObjects));
   const create = logged('S3 创建文件夹', '', createFolder);
   const presign = logged('S3 预签名', '', presignGet);
   const preview = logged('S3 预览', '', previewObject);

@@ -57,9 +57,7 @@ const startDownload =
 
 /** Only the server's failures are logged, not those of the checks. */
 export function registerSftpIpc(): void {
-  const list = logged('SFTP 列表', '', (page: WebContents, credentialId: number, path: string) =>
-    whilePageWaits(page, (signal) => listDir(credentialId, path, signal)),
-  );
+  const list = logged('SFTP 列表', '', whilePageWaits(listDir));
   const preview = logged('SFTP 预览', '', previewFile);
   const create = logged('SFTP 创建文件夹', '', createDir);
   const rename = logged('SFTP 重命名', '', renameItem);

@@ -45,9 +45,7 @@ function startDeletion(page: WebContents, args: unknown): string {
 
 /** Only the server's failures are logged, not those of the checks. */
 export function registerWebdavIpc(): void {
-  const list = logged('WebDAV 列表', '', (page: WebContents, credentialId: number, path: string) =>
-    whilePageWaits(page, (signal) => listDir(credentialId, path, signal)),
-  );
+  const list = logged('WebDAV 列表', '', whilePageWaits(listDir));
   const create = logged('WebDAV 创建文件夹', '', createDirectory);
   const rename = logged('WebDAV 重命名', '', renameEntry);
 

@@ -1,7 +1,7 @@
 import { createEventHook } from '@vueuse/core';
 import { defineStore } from 'pinia';
 import { reactive, ref, shallowRef } from 'vue';
-import { type NodeBrief } from '@bridge/node';
+import type { NodeBrief, NodeRecord } from '@bridge/node';
 import { useBridgeEvent } from '@/composables/useBridgeEvent';
 import { cleanIpcError, toast } from '@/lib/feedback';
 import { isKnownNodeType, nodeType } from './types';
@@ -54,8 +54,8 @@ export const optionGroup = (label: string, nodes: readonly NodeOption[]) => ({
 
 const storageKey = (typeKey: string) => `selected_node_id_type_${typeKey}`;
 
-/** Another address or type behind an id is another server. */
-const serverOf = ({ id, type, address }: NodeOption) => `${id} ${type} ${address}`;
+/** Another address or type behind an id is another server, and what was read from one or typed for it goes with it. */
+export const serverOf = ({ id, type, address }: NodeOption | NodeRecord) => `${id} ${type} ${address}`;
 
 /** The window's node list, which follows every change, and the node last chosen for each set of node types. */
 export const useNodeStore = defineStore('node', () => {
