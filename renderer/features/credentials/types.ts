@@ -32,6 +32,9 @@ export type CredentialType = keyof typeof CREDENTIAL_TYPES;
 
 const isKnown = (type: string): type is CredentialType => Object.hasOwn(CREDENTIAL_TYPES, type);
 
+/** Opens the page of credentials with its form for a new one. */
+export const addCredentialPath = (type: CredentialType) => `/cloud/credential?add=${type}`;
+
 /** How to show a type; one that this version does not know goes by its own name. */
 export const credentialType = (type: string): CredentialTypeInfo =>
   isKnown(type) ? CREDENTIAL_TYPES[type] : { label: type, tag: 'primary' };

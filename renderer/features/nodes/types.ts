@@ -46,3 +46,6 @@ export const NODE_TYPE_OPTIONS = Object.entries(NODE_TYPES).map(([value, type]) 
   value,
   label: type!.label,
 }));
+
+/** Opens the node list's form for a new node. */
+export const addNodePath = (type: number = NODE_TYPE.general) => `/node/list?add=${type}`;

@@ -5,6 +5,8 @@ import type { CredentialSummary } from '@bridge/credential';
 import { stubApi } from '@test/stub-api';
 import CredentialPage from './CredentialPage.vue';
 
+vi.mock('vue-router', () => ({ useRoute: () => ({ query: {} }), useRouter: vi.fn() }));
+
 const credential = (id: number, name: string, type: string): CredentialSummary => ({
   id,
   name,
