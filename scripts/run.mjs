@@ -1,6 +1,6 @@
 // Starts other programs from the checkout's folder, in a way that works on Windows too.
 import { spawnSync } from 'node:child_process';
-import { readFileSync } from 'node:fs';
+import { appendFileSync, existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -19,6 +19,14 @@ export function runTool(name, args, options) {
   const folder = join('node_modules', name);
   const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
   return run(process.execPath, [join(folder, bin[name]), ...args], options);
+}
+
+/** What stays true of this machine is told at its first start only. */
+export function warnOnce(message) {
+  const told = 'node_modules/.told';
+  if (existsSync(told) && readFileSync(told, 'utf8').includes(message)) return;
+  console.warn(message);
+  appendFileSync(told, `${message}\n`);
 }
 
 export function fail(message) {

@@ -8,7 +8,7 @@ import {
   electronPath,
   hasCrashedAtStart,
 } from './electron.mjs';
-import { fail, run } from './run.mjs';
+import { fail, run, warnOnce } from './run.mjs';
 import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
 
 const ON_CHROMIUM = ['--import', './electron-on-chromium/register.mjs', 'out/main/index.js'];
@@ -44,9 +44,7 @@ function provideChromium() {
 /** Chromium lends a page no file dialogs with paths; zenity shows them. */
 function provideDialogs() {
   if (run('zenity', ['--version'], { stdio: 'ignore' }) || installSystemPackages(['zenity'])) return;
-  console.warn(
-    '未安装 zenity，打开和保存文件的对话框无法使用：请安装它（例如 sudo apt-get install zenity）。',
-  );
+  warnOnce('未安装 zenity，打开和保存文件的对话框无法使用：请安装它（例如 sudo apt-get install zenity）。');
 }
 
 async function runOnChromium() {
@@ -64,7 +62,7 @@ async function runOnDesktop() {
   const failure = downloadElectron();
   if (failure) {
     const windows = provideChromium() ? '窗口改由系统的 Chromium 绘制' : '系统里也没有 Chromium';
-    console.warn(`Electron 下载失败（${failure}），${windows}；${DOWNLOAD_AGAIN}。`);
+    warnOnce(`Electron 下载失败（${failure}），${windows}；${DOWNLOAD_AGAIN}。`);
   }
   const electron = electronPath();
   if (!electron) return runOnChromium();

@@ -76,11 +76,11 @@ describe.skipIf(process.platform === 'win32')('npm start', () => {
     expect(existsSync(join(checkout, 'apt-ran'))).toBe(false);
   });
 
-  test('says in one line that the download of Electron failed, and tries again at the next start', () => {
-    for (const { output, warnings } of [start(), start()]) {
-      expect(output).toMatch(/正在下载 Electron.*\non chromium/);
-      expect(warnings).toEqual([expect.stringMatching(/连不上下载服务器.*Chromium.*ELECTRON_MIRROR/)]);
-    }
+  test('says once that the download of Electron failed, and tries again at every start', () => {
+    const [first, second] = [start(), start()];
+    for (const { output } of [first, second]) expect(output).toMatch(/正在下载 Electron.*\non chromium/);
+    expect(first.warnings).toEqual([expect.stringMatching(/连不上下载服务器.*Chromium.*ELECTRON_MIRROR/)]);
+    expect(second.warnings).toEqual([]);
   });
 
   test.each([
