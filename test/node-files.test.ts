@@ -128,7 +128,8 @@ test('a text keeps its line ends, and its edits when a save fails', async () => 
   await openFolder(`/${SITE}`, { [name]: '一\r\n二\r\n' });
   await press(row(name), '编辑');
   const editor = page.getByLabel('文件内容');
-  await editor.press('x');
+  await editor.waitFor();
+  await page.keyboard.press('x');
   await app.shows('有未保存的修改');
   await editor.press('Backspace');
   expect(await app.button('保存').isDisabled()).toBe(true);
