@@ -2,11 +2,14 @@ import { existsSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { SSHD, startSshd } from '../sshd';
 
-/** Every session begins here, so there is no SFTP, in which one press would delete the user's own files. */
+/**
+ * Every session begins here, so there is no SFTP, in which one press would delete the user's own files. The shell's
+ * history, too, is left as it was.
+ */
 const GREETING_SHELL = [
   '[ -n "$SSH_ORIGINAL_COMMAND" ] && exec "$SHELL" -c "$SSH_ORIGINAL_COMMAND"',
   'echo "试用服务器：这是本机用户 $USER 的 shell，命令会在您的电脑上真实执行。"',
-  'exec "$SHELL" -l',
+  'HISTFILE= exec "$SHELL" -l',
 ].join('; ');
 
 /** The trial console's SSH server with its credential, on machines that have one. */
