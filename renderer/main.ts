@@ -6,8 +6,10 @@ import './theme.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import App from './App.vue';
+import { directEscape } from './lib/escapeKey';
 import { chooseInitialFocus } from './lib/initialFocus';
 import { router } from './shell/router';
 
 chooseInitialFocus();
+directEscape();
 createApp(App).use(createPinia()).use(router).use(ElementPlus, { locale: zhCn }).mount('#app');
