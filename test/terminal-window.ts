@@ -15,7 +15,10 @@ function terminalOf(page: Page) {
 
   async function request(credential: string): Promise<void> {
     await panel.locator('.el-select').click();
-    await page.getByRole('option', { name: credential, exact: true }).click();
+    const option = page.getByRole('option', { name: credential, exact: true });
+    await option.click();
+    // The next tab's list has the same options.
+    await option.waitFor({ state: 'hidden' });
     await button(panel, '连接').click();
   }
   /** Enters a line as an input method does. */
