@@ -135,6 +135,36 @@ test('the terminal opens in the container of its card and ends with its dialog',
   await expect.poll(first.openSockets).toBe(0);
 });
 
+test("a container's shell has the size of its frame, and keeps it in a smaller one", async () => {
+  const terminal = app.dialog('容器终端');
+  const rows = () => terminal.locator('.xterm-rows > div').allTextContents();
+  const lastRows = async () =>
+    (await rows())
+      .map((row) => row.trim())
+      .filter(Boolean)
+      .slice(-2);
+  await button(card('mysql8'), '终端').click();
+  await terminal.getByText('已连接').waitFor();
+  await page.keyboard.type("PS1='> '; clear\n");
+  const line = `echo${' abcdefghi'.repeat(9)}`;
+  await page.keyboard.type(line);
+  await expect.poll(lastRows).toEqual([`> ${line}`]);
+  await page.keyboard.press('Control+u');
+
+  const size = new RegExp(`^${(await rows()).length} \\d+$`);
+  await page.setViewportSize({ width: 800, height: 700 });
+  const frame = (await terminal.locator('.place').boundingBox())!;
+  for (const command of ['seq 99', 'clear']) {
+    await page.keyboard.type(`${command}; stty size\n`);
+    await expect.poll(lastRows).toEqual([expect.stringMatching(size), '>']);
+    const cursor = (await terminal.locator('.xterm-cursor').boundingBox())!;
+    expect(cursor.y).toBeGreaterThanOrEqual(frame.y);
+    expect(cursor.y + cursor.height).toBeLessThanOrEqual(frame.y + frame.height);
+  }
+  await page.setViewportSize({ width: 1600, height: 900 });
+  await close(terminal);
+});
+
 test('a backup is made and brings the settings back', async () => {
   const drawer = app.dialog('备份管理 - mysql8');
   const monitor = app.dialog('任务进度');

@@ -14,7 +14,7 @@ export interface EmulatorOptions extends Partial<TerminalSize> {
   /** The most rows, and the most columns, however large the place is. */
   maxSize?: number;
   onInput: (text: string) => void;
-  /** Called with the size that fits the place, first and whenever it changes. */
+  /** Called with the size that fits the place, first and whenever it changes. Without it the first one stays. */
   onResize?: (size: TerminalSize) => void;
 }
 
@@ -75,12 +75,16 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
     const size = fitting.proposeDimensions();
     if (size?.cols && size.rows) terminal.resize(Math.min(size.cols, maxSize), Math.min(size.rows, maxSize));
   }
-  // The first size comes at once, too.
-  const resizes = new ResizeObserver(fit);
+  fit();
+  // The hidden field for input lies at the cursor.
+  const showCursor = () => terminal.textarea?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  if (!onResize) terminal.onCursorMove(showCursor);
+  const resizes = new ResizeObserver(onResize ? fit : showCursor);
   resizes.observe(place);
   terminal.focus();
 
   return {
+    size: (): TerminalSize => ({ rows: terminal.rows, cols: terminal.cols }),
     /** Done when the terminal has taken it in. */
     write: joinWhileBusy((output, parsed) => terminal.write(output, parsed)),
     clear: () => terminal.clear(),

@@ -7,9 +7,10 @@ const PATIENCE = 30_000;
 
 const loadEmulator = () => import('./emulator');
 
-export interface AgentTerminalOptions extends TerminalSize {
+export interface AgentTerminalOptions {
   nodeId: number;
-  subpath: string;
+  /** Asks the node for a terminal of this size. */
+  subpath: (size: TerminalSize) => string;
   /** The type of the message that sends the node a new size; without it none is sent. */
   resizeType?: string;
   /** Text for a failure that brings none. */
@@ -21,53 +22,51 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
   const state = ref<'idle' | 'connecting' | 'connected'>('idle');
   const error = ref('');
   let socket: ReturnType<typeof openAgentSocket> | undefined;
-  let emulator: Promise<Emulator | undefined> | undefined;
+  let emulator: Emulator | undefined;
   let patience: ReturnType<typeof setTimeout> | undefined;
+  let attempts = 0;
 
   function settle(next: typeof state.value) {
     clearTimeout(patience);
     state.value = next;
   }
 
-  async function draw({ rows, cols, resizeType }: AgentTerminalOptions): Promise<Emulator | undefined> {
-    const previous = emulator;
-    const opened = socket;
-    const { openEmulator } = await loadEmulator();
-    (await previous)?.dispose();
-    // Only now, because from here to the emulator's focus no key can come between.
-    if (socket === opened && state.value === 'connecting') settle('connected');
-    await nextTick();
-    if (!place.value) return;
-    return openEmulator(place.value, {
-      rows,
-      cols,
-      onInput: (text) => socket?.send(text),
-      onResize: (size) => resizeType && socket?.send({ type: resizeType, rows: size.rows, cols: size.cols }),
-    });
-  }
-
-  function connect(options: AgentTerminalOptions) {
+  async function connect({ nodeId, subpath, resizeType, failed }: AgentTerminalOptions) {
     disconnect();
+    const attempt = attempts;
     error.value = '';
     settle('connecting');
-    void loadEmulator();
     patience = setTimeout(() => {
       disconnect();
       error.value = '连接超时，节点没有应答';
     }, PATIENCE);
-    socket = openAgentSocket(options.nodeId, options.subpath, (event) => {
+
+    const { openEmulator } = await loadEmulator();
+    await nextTick();
+    if (attempt !== attempts || !place.value) return;
+    const sendSize = ({ rows, cols }: TerminalSize) => socket?.send({ type: resizeType, rows, cols });
+    emulator?.dispose();
+    const drawn = openEmulator(place.value, {
+      onInput: (text) => socket?.send(text),
+      onResize: resizeType ? sendSize : undefined,
+    });
+    emulator = drawn;
+    socket = openAgentSocket(nodeId, subpath(drawn.size()), (event) => {
       switch (event.event) {
         case 'open':
-          emulator = draw(options);
+          settle('connected');
+          // The place may have changed since the node was asked.
+          if (resizeType) sendSize(drawn.size());
+          void nextTick(drawn.focus);
           return;
         case 'message':
-          return emulator?.then((drawn) => drawn?.write(event.data));
+          return drawn.write(event.data);
         case 'close':
           settle('idle');
-          void emulator?.then((drawn) => drawn?.blur());
+          drawn.blur();
           return;
         case 'error':
-          error.value = event.message || options.failed;
+          error.value = event.message || failed;
           if (state.value === 'connecting') settle('idle');
       }
     });
@@ -75,6 +74,7 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
 
   /** What was shown stays; what is typed goes nowhere. */
   function disconnect() {
+    attempts++;
     socket?.close();
     socket = undefined;
     settle('idle');
@@ -84,7 +84,7 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
   function leave() {
     disconnect();
     error.value = '';
-    void emulator?.then((drawn) => drawn?.dispose());
+    emulator?.dispose();
     emulator = undefined;
   }
   onScopeDispose(leave);
@@ -96,6 +96,6 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
     connect,
     disconnect,
     leave,
-    clear: () => void emulator?.then((drawn) => drawn?.clear()),
+    clear: () => emulator?.clear(),
   };
 }
