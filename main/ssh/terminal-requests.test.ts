@@ -182,6 +182,29 @@ test('a shell takes input and sizes within the limits, and only from its own pag
   expect(stranger.events).toEqual([]);
 });
 
+test('Chinese is typed and deleted by the character', async () => {
+  const { config } = await startOtherSshd({ settings: ['AcceptEnv LANG'] });
+  const page = openPage();
+  const connId = await page.connect({ credentialId: credential(config) });
+  // From its prompt on, the shell itself takes the keys.
+  page.send('sshTermData', connId, "PS1='re''ady> '\n");
+  await page.prints('ready> ');
+  page.send('sshTermData', connId, "printf '%s=%s.\\n' typed 中文\x7f\x7f好\n");
+  await page.prints(Buffer.from('typed=好.').toString('latin1'));
+});
+
+test.each([
+  ['refuses one', ['MaxSessions 1']],
+  ['may have a better one', ['AcceptEnv LANG', 'DebianBanner no']],
+])('a host that %s opens a shell without a locale of ours', async (_host, settings) => {
+  const { config } = await startOtherSshd({ settings });
+  const page = openPage();
+  const connId = await page.connect({ credentialId: credential(config) });
+  page.send('sshTermData', connId, 'echo "LANG=$LANG."\n');
+  await page.prints('LANG=.');
+  expect(page.events.map(({ event }) => event)).toEqual(['connected']);
+});
+
 test('output waits for a busy page, and all of it comes before the end', async () => {
   // Closes the connection behind the shell, while most of the output is still held back.
   const { config } = await startOtherSshd({ settings: ['UnusedConnectionTimeout 2'] });

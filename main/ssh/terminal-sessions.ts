@@ -85,12 +85,30 @@ function fail(session: SshTermSession, failure: keyof typeof FAILURES, error: un
   cleanupSession(session.connId, shown + messageOf(error));
 }
 
-const openShell = (client: Client, size: TermSize) =>
+const requestShell = (client: Client, size: TermSize, env?: NodeJS.ProcessEnv) =>
   new Promise<ClientChannel>((resolve, reject) => {
-    client.shell({ term: 'xterm-256color', ...size }, (error, channel) =>
+    client.shell({ term: 'xterm-256color', ...size }, { env }, (error, channel) =>
       error ? reject(error) : resolve(channel),
     );
   });
+
+/**
+ * Without a locale a shell takes Chinese apart. Debian and its kin may leave one out; they all have this one, and prefer
+ * any that the server's own files name. Other systems set theirs unless one is asked for, and CentOS 7 lacks this one.
+ * The field with the server's name is private to the client: without it nothing is asked for.
+ */
+function missingLocale(client: Client): NodeJS.ProcessEnv | undefined {
+  const { _protocol: protocol } = client as { _protocol?: { _remoteIdentRaw?: Buffer } };
+  return /Debian|Ubuntu|Raspbian/.test(String(protocol?._remoteIdentRaw)) ? { LANG: 'C.UTF-8' } : undefined;
+}
+
+function openShell(client: Client, size: TermSize): Promise<ClientChannel> {
+  const env = missingLocale(client);
+  const plain = () => requestShell(client, size);
+  if (!env) return plain();
+  // To refuse the variable ends the shell, too. A server with room for one may answer the next before it has ended that.
+  return requestShell(client, size, env).catch(plain).catch(plain);
+}
 
 /**
  * The client lets a paused channel fill up with 2 MB, on top of the 2 MB that it has already allowed the server to send,

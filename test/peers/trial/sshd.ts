@@ -19,7 +19,7 @@ export function trialSshd() {
     async start(page: Page): Promise<void> {
       if (process.platform !== 'linux' || !existsSync(SSHD)) return;
       server = await startSshd({
-        settings: ['DisableForwarding yes', `ForceCommand exec sh -c '${GREETING_SHELL}'`],
+        settings: ['AcceptEnv LANG', 'DisableForwarding yes', `ForceCommand exec sh -c '${GREETING_SHELL}'`],
       });
       const credential = { name: '试用服务器', type: 'ssh-terminal', config: JSON.stringify(server.config) };
       await page.evaluate((given) => api.credentialCreate(given), credential);
