@@ -27,6 +27,11 @@ afterAll(async () => {
 });
 
 const press = (key: string) => page.keyboard.press(key);
+/** The last key has begun to close no dialog. */
+async function stays() {
+  await app.settled();
+  expect(await page.locator('.dialog-fade-leave-active, .el-drawer-fade-leave-active').count()).toBe(0);
+}
 /** What the next key goes to. */
 const expectFocus = (name: string) =>
   expect
@@ -84,28 +89,27 @@ test('a form gives the keyboard to the monitor of its task, and after a refusal 
   await expectFocus('远程下载');
 });
 
-test('Escape first drops what an input method proposes, then closes the form, also from a closed select', async () => {
-  const devtools = await page.context().newCDPSession(page);
-  const fading = () => page.locator('.dialog-fade-leave-active, .el-drawer-fade-leave-active').count();
+test('Escape first drops what an input method proposes', async () => {
   await app.visit('/tasks/queue');
   await app.button('创建').click();
   const command = page.getByLabel('执行命令');
-  await command.fill('uptime ');
+  await command.focus();
+  const devtools = await page.context().newCDPSession(page);
   await devtools.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
   await press('Escape');
-  await app.settled();
-  expect(await fading()).toBe(0);
+  await stays();
   await devtools.send('Input.insertText', { text: '你' });
   await press('Escape');
   await command.waitFor({ state: 'hidden' });
+});
 
+test('Escape in a select closes its list, then the form', async () => {
   await app.visit('/system/backup');
   await app.button('创建备份任务').first().click();
   const form = app.dialog('新增备份任务');
   await form.getByRole('combobox').first().click();
   await press('Escape');
-  await app.settled();
-  expect(await fading()).toBe(0);
+  await stays();
   await press('Escape');
   await form.waitFor({ state: 'hidden' });
 });
