@@ -37,8 +37,8 @@ const STEADY_TARGETS = `
   .el-drawer { transform: none !important }
   .el-overlay-dialog, .el-overlay-message-box { animation: none !important }`;
 
-/** Without a GPU the moving stars take most of a core from the tests beside it. */
-const NO_STARS = '.sky > :is(.stars, .tilted) { display: none }';
+/** Without a GPU the moving stars take processor time from the tests beside it. */
+const NO_STARS = '.sky > canvas { display: none }';
 
 /** The main window of a console that has just started, and the way to its others. */
 export async function windowsOf(browser: Browser, { frameOnly }: Pick<OpenAppOptions, 'frameOnly'> = {}) {

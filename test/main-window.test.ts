@@ -53,13 +53,21 @@ test('the background follows the settings page, and the window remembers both ac
   await app.visit('/system/settings');
   // Brings back the stars, which tests do without.
   await page.reload();
-  const movement = () =>
-    page.evaluate(() => document.getAnimations().filter(({ playState }) => playState === 'running').length);
   const sky = page.locator('.sky');
+  const moves = () =>
+    sky.locator('canvas').evaluate(async (canvas: HTMLCanvasElement) => {
+      const before = canvas.toDataURL();
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      return canvas.toDataURL() !== before;
+    });
 
+  expect(await moves()).toBe(true);
+  await page.evaluate(() => api.windowMinimize());
+  await expect.poll(moves).toBe(false);
+  await page.reload();
+  expect(await moves()).toBe(true);
   await page.getByText('静态', { exact: true }).click();
-  await sky.locator('.tilted').waitFor({ state: 'detached' });
-  await expect.poll(movement).toBe(0);
+  expect(await moves()).toBe(false);
 
   await page.getByText('自定义', { exact: true }).click();
   await page.getByText('支持 JPG / PNG / WebP，最大 20MB').waitFor();

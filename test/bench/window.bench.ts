@@ -78,6 +78,6 @@ export async function run() {
   return {
     '1 MB 的事件到达页面（中位数）': ms(median(events), { atMost: 15 }),
     '空闲主窗口占用一个核心，静态背景': figure(still, '%', { atMost: 5 }),
-    '同上，动态背景（无 GPU 时由软件绘制）': figure(moving, '%'),
+    '同上，动态背景（无 GPU 时由软件绘制）': figure(moving, '%', { atMost: 20 }),
   };
 }
