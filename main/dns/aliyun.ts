@@ -1,3 +1,4 @@
+import { domainToUnicode } from 'node:url';
 import type {
   AliyunDnsRecord,
   AliyunDnsRecordData,
@@ -59,6 +60,9 @@ export async function getDomainSimpleList(credentialId: number): Promise<DnsDoma
   }));
 }
 
+/** Aliyun takes a domain by the name that it lists. */
+const listedName = domainToUnicode;
+
 const toRow = (record: ListedRecord): AliyunDnsRecord =>
   withoutAbsent({
     recordId: record.RecordId,
@@ -86,7 +90,7 @@ export async function getRecordList(
   const client = await createClient(credentialId);
   const page = pageNumber(options.page);
   const reply = await client.request<RecordsReply>('DescribeDomainRecords', {
-    DomainName: domain,
+    DomainName: listedName(domain),
     PageNumber: page,
     PageSize: PAGE_SIZE,
     RRKeyWord: options.keyword || undefined,
@@ -108,7 +112,7 @@ const recordFields = (data: AliyunDnsRecordData) => ({
 export async function createRecord(credentialId: number, domain: string, data: AliyunDnsRecordData) {
   const client = await createClient(credentialId);
   const reply = await client.request<{ RecordId?: string }>('AddDomainRecord', {
-    DomainName: domain,
+    DomainName: listedName(domain),
     ...recordFields(data),
   });
   return { recordId: reply.RecordId };

@@ -1,5 +1,5 @@
 import { globalAgent } from 'node:https';
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { RequestName } from '@bridge/channels';
 import { aliyunRecordId } from '../../test/peers/dns/aliyun';
 import { DNS_CREDENTIALS, startDnsProviders, type DnsProviders } from '../../test/peers/dns/providers';
@@ -122,6 +122,25 @@ test('DNSPod and Aliyun narrow their lists; Rainyun ignores a keyword', async ()
   const atAliyun = await aliyun.getRecordList(2, domain, { keyword: 'www', recordType: 'A' });
   expect(atAliyun.records).toMatchObject([{ name: 'www', value: '10.0.0.1' }]);
 });
+
+test.each([
+  ['dnspod', 'Domain', 'xn--fiq06l2rdsvs.xn--fiqs8s'],
+  ['aliyunDns', 'DomainName', '中文域名.中国'],
+] as const)(
+  '%s is asked for its own Chinese domain in the form that it takes',
+  async (prefix, field, form) => {
+    const { zone } = providers;
+    zone.domains.push('xn--fiq06l2rdsvs.xn--fiqs8s');
+    onTestFinished(() => void zone.domains.pop());
+    const { name } = (await request(`${prefix}DomainSimpleList`, ARGS[prefix])).at(-1)!;
+    expect(name).toBe('中文域名.中国');
+
+    await request(`${prefix}CreateRecord`, { ...ARGS[prefix], domain: name });
+    expect(sent()).toMatchObject({ [field]: form });
+    const { records } = await request(`${prefix}RecordList`, { ...ARGS[prefix], domain: name });
+    expect(records).toMatchObject([{ value: '10.0.0.1' }]);
+  },
+);
 
 describe('what a change sends', () => {
   test('DNSPod: an empty remark only to delete one, and no weight where there is none', async () => {

@@ -1,6 +1,8 @@
+import { domainToASCII } from 'node:url';
 import {
   CERTIFICATE_NAME_LENGTH,
   HOST_NAME_LENGTH,
+  nameToCertify,
   type AcmeApplication,
   type AcmeName,
 } from '@bridge/certificate';
@@ -8,16 +10,18 @@ import { DNS_ACCOUNTS } from '@bridge/dns';
 import { membersOf, textField } from '../../core/checks';
 import { validateCredentialId } from '../../credential/checks';
 
+/** In ASCII form, the only one that authorities and name servers know. */
 export function checkName(data: unknown): AcmeName {
-  const { domain, host } = membersOf(data);
-  return {
-    domain: textField(domain, {
-      missing: '缺少参数 domain',
-      max: HOST_NAME_LENGTH,
-      tooLong: 'domain 长度不能超过 253 个字符',
-    }),
-    host: textField(host),
-  };
+  const given = membersOf(data);
+  const domain = textField(given.domain, {
+    missing: '缺少参数 domain',
+    max: HOST_NAME_LENGTH,
+    tooLong: 'domain 长度不能超过 253 个字符',
+  });
+  const zone = domainToASCII(domain);
+  const name = domainToASCII(nameToCertify({ domain, host: textField(given.host) }));
+  if (!name) throw new Error('域名格式不正确');
+  return { domain: zone, host: name.slice(0, -zone.length - 1) };
 }
 
 export function checkApplication(data: unknown): AcmeApplication {

@@ -106,6 +106,19 @@ test.each([
   },
 );
 
+test.each(['tencent', 'aliyun'] as const)(
+  '%s: a Chinese name is certified in its ASCII form',
+  async (provider) => {
+    const zone = 'xn--fiq06l2rdsvs.xn--fiqs8s';
+    peers.zone.domains.push(zone);
+    onTestFinished(() => void peers.zone.domains.pop());
+    const chinese = { ...AUTO[provider], domain: '中文域名.中国' };
+    expect((await issue(`网站.${provider}`, chinese)).message).toBe('任务执行完成');
+    await expectStored(`xn--5tzm5g.${provider}.${zone}`);
+    expect(peers.zone.records).toEqual([]);
+  },
+);
+
 test.each(['tencent', 'aliyun', 'rainyun'] as const)(
   '%s: goes on with the record that an interrupted issuance left, and removes it',
   async (provider) => {
@@ -214,6 +227,7 @@ test.each([
   [{ mode: 'http' }, 'mode 必须为 auto 或 manual'],
   [{ domain: ' ', name: '' }, '缺少参数 domain'],
   [{ domain: 'a'.repeat(254) }, 'domain 长度不能超过 253 个字符'],
+  [{ host: 'a b' }, '域名格式不正确'],
   [{ name: 'a'.repeat(65) }, 'name 长度不能超过 64 个字符'],
   [{ credentialId: undefined }, '缺少参数 credentialId'],
   [{ provider: 'constructor' }, 'auto 模式 provider 无效（仅支持 aliyun / tencent / rainyun）'],

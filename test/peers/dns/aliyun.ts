@@ -1,6 +1,7 @@
 import { createHmac, randomUUID } from 'node:crypto';
+import { domainToUnicode } from 'node:url';
 import { lineCodes, pageOf, type Operation, type Provider } from './provider';
-import type { ZoneRecord } from './zone';
+import type { Zone, ZoneRecord } from './zone';
 
 type Parameters = Record<string, string | undefined>;
 
@@ -34,6 +35,10 @@ function isSigned(body: string, { AccessKeyId, Signature }: Parameters): boolean
   const signature = createHmac('sha1', `${KEYS.accessKeySecret}&`).update(signed).digest('base64');
   return AccessKeyId === KEYS.accessKeyId && Signature === signature;
 }
+
+/** Only the name that is listed finds a domain, not its ASCII form. */
+const domainOf = ({ domains }: Zone, { DomainName }: Parameters) =>
+  domains.find((domain) => domainToUnicode(domain) === DomainName) ?? '';
 
 const listed = (record: ZoneRecord) => ({
   RecordId: aliyunRecordId(record),
@@ -71,12 +76,16 @@ export const aliyun: Provider<Parameters> = {
   },
   operations: {
     domains(zone, { PageNumber, PageSize }) {
-      const domains = zone.domains.map((DomainName, index) => ({ DomainId: `d-${index + 1}`, DomainName }));
+      const domains = zone.domains.map((domain, index) => ({
+        DomainId: `d-${index + 1}`,
+        DomainName: domainToUnicode(domain),
+      }));
       return { Domains: { Domain: pageOf(domains, PageNumber, PageSize) } };
     },
-    list(zone, { DomainName, RRKeyWord = '', Type, PageNumber, PageSize }) {
+    list(zone, parameters) {
+      const { RRKeyWord = '', Type, PageNumber, PageSize } = parameters;
       const found = zone
-        .recordsOf(DomainName!)
+        .recordsOf(domainOf(zone, parameters))
         .filter(({ host, type }) => host.includes(RRKeyWord) && type === (Type ?? type));
       return {
         TotalCount: found.length,
@@ -85,7 +94,7 @@ export const aliyun: Provider<Parameters> = {
       };
     },
     create: (zone, parameters) => ({
-      RecordId: aliyunRecordId(zone.add({ domain: parameters.DomainName, ...fieldsOf(parameters) })),
+      RecordId: aliyunRecordId(zone.add({ domain: domainOf(zone, parameters), ...fieldsOf(parameters) })),
     }),
     modify: (zone, parameters) => ({
       RecordId: aliyunRecordId(zone.change(zone.find(zoneId(parameters.RecordId)), fieldsOf(parameters))),

@@ -1,3 +1,4 @@
+import { domainToUnicode } from 'node:url';
 import type * as Models from 'tencentcloud-sdk-nodejs-dnspod/tencentcloud/services/dnspod/v20210323/dnspod_models';
 import { isSigned, TENCENT_CREDENTIAL, tencentRefusal, tencentSuccess } from '../tencent';
 import type { Operation, Provider } from './provider';
@@ -50,7 +51,11 @@ export const dnspod: Provider<Parameters> = {
   }),
   operations: {
     domains: (zone, { Limit }) => ({
-      DomainList: zone.domains.slice(0, Limit).map((Name, index) => ({ DomainId: index + 1, Name })),
+      DomainList: zone.domains.slice(0, Limit).map((Punycode, index) => ({
+        DomainId: index + 1,
+        Name: domainToUnicode(Punycode),
+        Punycode,
+      })),
     }),
     list(zone, { Domain, Subdomain, RecordType, Keyword = '', Offset = 0, Limit = 100, ErrorOnEmpty }) {
       const found = zone

@@ -24,7 +24,10 @@ export class Refused extends Error {}
 
 export type Zone = ReturnType<typeof createZone>;
 
-/** The records that all three providers edit and that resolvers read. A domain's id is its place in `domains`, from 1. */
+/**
+ * The records that all three providers edit and that resolvers read. `domains` holds ASCII names; a domain's id is its
+ * place there, from 1.
+ */
 export function createZone(domains = ['example.com', 'example.org']) {
   const records: ZoneRecord[] = [];
   let lastId = 0;
