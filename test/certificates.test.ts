@@ -126,7 +126,7 @@ describe('the certificate center', () => {
     await app.shows('缺少参数 domain');
 
     await nameField().fill('手动');
-    await field('主域名').fill('example.com');
+    await field('主域名').fill('https://Example.com/');
     await field('主机记录').fill('www');
     await app.button('获取解析记录').click();
     await app.shows('_acme-challenge.www');

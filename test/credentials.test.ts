@@ -246,9 +246,10 @@ test('an edit replaces the name or the whole configuration and shows nothing of 
   await press('Enter');
   await app.shows('保存成功');
   await row('备份机').waitFor();
-  await type({ 主机地址: '10.0.0.2', 用户名: 'ops', 密码: 'new' });
+  await type({ 主机地址: 'https://例子.测试', 用户名: 'ops', 密码: 'new' });
   await press('Enter');
-  const config = { host: '10.0.0.2', port: 22, username: 'ops', authMethod: 'password', password: 'new' };
+  const host = 'xn--fsqu00a.xn--0zwm56d';
+  const config = { host, port: 22, username: 'ops', authMethod: 'password', password: 'new' };
   await expect
     .poll(async () => (await stored())[2])
     .toMatchObject({ name: '备份机', config: JSON.stringify(config) });

@@ -75,7 +75,7 @@ test('from no settings to an L2 master that is online with the certificate of th
   await settings.getByLabel('主控连接端口').fill(String(port));
   await button(settings, '保存').click();
   await page.getByText(/^保存失败: host 不能包含/).waitFor();
-  await settings.getByLabel('服务地址').fill('127.0.0.1');
+  await settings.getByLabel('服务地址').fill('https://127.0.0.1/');
   await button(settings, '保存').click();
   await app.shows('离线');
 
@@ -200,7 +200,7 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   const card = drawer.getByRole('group', { name: 'SMTP 发件设置' });
   await button(card, '保存').click();
   await app.shows('SMTP 主机、端口、发件邮箱不能为空');
-  await card.getByLabel('SMTP 主机').fill('smtp.example.com');
+  await card.getByLabel('SMTP 主机').fill('smtp.例子.测试');
   await card.getByLabel('密码').fill('授权码');
   await card.getByLabel('发件邮箱').fill('noreply');
   await button(card, '保存').click();
@@ -209,7 +209,7 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   await button(card, '保存').click();
   await app.shows('已配置 noreply@example.com');
   expect(bodySent(master, 'PUT', '/alert/smtp')).toEqual({
-    host: 'smtp.example.com',
+    host: 'smtp.xn--fsqu00a.xn--0zwm56d',
     port: 465,
     username: '',
     password: '授权码',

@@ -142,9 +142,9 @@ test('services, swap and clock are put in order', async () => {
   first.faults.clear();
   await clock.getByLabel('NTP 源').press('Enter');
   await page.getByRole('option', { name: '自定义…' }).click();
-  await clock.getByPlaceholder('NTP 服务器（主机名或 IP）').fill(' ntp.example ');
+  await clock.getByPlaceholder('NTP 服务器（主机名或 IP）').fill(' ntp.测试 ');
   await clock.getByRole('button', { name: '保存' }).click();
-  await app.shows('NTP 源已设置为 ntp.example');
+  await app.shows('NTP 源已设置为 ntp.xn--0zwm56d');
   await app.button('立即校准').click();
   await app.button('开始校准').click();
   await monitor.getByText('已完成').waitFor();
@@ -155,8 +155,8 @@ test('services, swap and clock are put in order', async () => {
     ['/service/restart', { name: 'kvr' }],
     ['/swap/config', { sizeMB: 0 }],
     ['/time/config', { auto_sync: true }],
-    ['/time/config', { ntp_server: 'ntp.example' }],
-    ['/time/sync', { ntp_server: 'ntp.example' }],
+    ['/time/config', { ntp_server: 'ntp.xn--0zwm56d' }],
+    ['/time/sync', { ntp_server: 'ntp.xn--0zwm56d' }],
   ]);
   await closeToolbox();
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toASCIIHost } from './toASCIIHost';
+import { toASCIIAddress, toASCIIHost } from './toASCIIHost';
 
 test.each([
   [' 例子.测试 ', 'xn--fsqu00a.xn--0zwm56d'],
@@ -14,4 +14,16 @@ test.each([
   ['', ''],
 ])('%j is sent as %j', (typed, host) => {
   expect(toASCIIHost(typed)).toBe(host);
+});
+
+test.each([
+  ['https://例子.测试:80/cart?a=1:2', 'xn--fsqu00a.xn--0zwm56d:80'],
+  ['https://shop.test/cart', 'shop.test'],
+  ['10.0.0.1:443', '10.0.0.1:443'],
+  ['[2001:db8::1]:443', '[2001:db8::1]:443'],
+  ['2001:db8::1', '2001:db8::1'],
+  ['2001:db8:0:0:0:0:0:1', '2001:db8:0:0:0:0:0:1'],
+  ['', ''],
+])('%j is sent as %j, with its port', (typed, address) => {
+  expect(toASCIIAddress(typed)).toBe(address);
 });

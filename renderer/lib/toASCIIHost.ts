@@ -13,3 +13,10 @@ export function toASCIIHost(host: string | null | undefined): string {
     return typed;
   }
 }
+
+/** The same for the host of a connection. A port stays, so that nothing connects elsewhere than was typed. */
+export function toASCIIAddress(address: string): string {
+  const [, host = address, port = ''] =
+    /^((?:[a-z]+:\/\/)?[^/]*[^:/])(:\d+)(?:[/?#].*)?$/i.exec(address.trim()) ?? [];
+  return toASCIIHost(host) + port;
+}

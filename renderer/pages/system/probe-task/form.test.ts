@@ -10,6 +10,15 @@ test.each<[Partial<ProbeForm>, string]>([
 );
 
 test.each([
+  ['tcp', '中文.com:443', 'xn--fiq228c.com:443'],
+  ['tls_cert', 'https://example.com:8443/', 'example.com:8443'],
+  ['dns', 'https://中文.com', 'xn--fiq228c.com'],
+  ['http', ' https://中文.com/health ', 'https://中文.com/health'],
+] as const)('a %s probe of %s is sent with the target %s', (type, target, sent) =>
+  expect(definitionOf({ ...formOf(), type, target }).target).toBe(sent),
+);
+
+test.each([
   ['30', 30],
   ['0', 14],
   ['soon', 14],

@@ -1,5 +1,6 @@
 import type { FormRules } from 'element-plus';
 import type { ProbeDefinition, ProbeType } from '@/features/probes/types';
+import { toASCIIAddress, toASCIIHost } from '@/lib/toASCIIHost';
 
 export const DEFAULT_DAYS = 14;
 
@@ -60,9 +61,14 @@ export const formOf = (task: Partial<ProbeDefinition> = {}): ProbeForm => ({
   enabled: task.enabled !== false,
 });
 
+function targetOf({ type, target }: Pick<ProbeForm, 'type' | 'target'>): string {
+  if (type === 'dns') return toASCIIHost(target);
+  return type === 'tcp' || type === 'tls_cert' ? toASCIIAddress(target) : target.trim();
+}
+
 export const definitionOf = ({ minimumDays, ...form }: ProbeForm): ProbeDefinition => ({
   ...form,
   name: form.name.trim(),
-  target: form.target.trim(),
+  target: targetOf(form),
   expect: form.type === 'tls_cert' ? String(minimumDays ?? DEFAULT_DAYS) : form.expect.trim(),
 });

@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import {
   newRouteRow,
+  onHostChange,
   onModeChange,
   openRoute,
   parseBackendURL,
   toBackend,
   toStored,
+  withASCIIHost,
   type RouteRow,
 } from './routeRows';
 
@@ -63,3 +65,18 @@ test('the one back end becomes the first of several, and does not come back', ()
   onModeChange(Object.assign(row, { backendMode: 'single' }));
   expect(row).toMatchObject({ scheme: 'https', host: '', port: 80, backends: [] });
 });
+
+test.each([
+  ['https://例子.测试/v1', 'https://xn--fsqu00a.xn--0zwm56d:443/v1'],
+  ['例子.测试', 'http://xn--fsqu00a.xn--0zwm56d:81'],
+  ['fd00::1', 'http://[fd00::1]:81'],
+])('a new route whose host is typed as %s leads to %s', (host, backend) => {
+  const row: RouteRow = { ...newRouteRow(), host, port: 81 };
+  onHostChange(row);
+  expect(toBackend(row).backend).toBe(backend);
+});
+
+test.each([
+  ['http://例子.测试:8080', 'http://xn--fsqu00a.xn--0zwm56d:8080'],
+  [' {env.APP}:80/路径 ', '{env.APP}:80/路径'],
+])('%s is added to several back ends as %s', (typed, backend) => expect(withASCIIHost(typed)).toBe(backend));

@@ -1,3 +1,4 @@
+import { toASCIIHost } from '@/lib/toASCIIHost';
 import { isObject, readRoute, type Loose } from '../../fields';
 import type { SiteRoute } from '../../types';
 
@@ -59,6 +60,16 @@ function composeBackendURL({ scheme, host, port }: Address): string {
   const [server, path] = splitPath(host);
   const bracketed = server.includes(':') && !server.startsWith('[') ? `[${server}]` : server;
   return `${scheme}://${bracketed}${port === null ? '' : `:${port}`}${path}`;
+}
+
+/** A typed back end as the web server can reach it. All but a Chinese host stays, as there may be placeholders. */
+export const withASCIIHost = (address: string) =>
+  address.trim().replace(/(?<=^|^\w+:\/\/)[^/:?#]*[^!-~][^/:?#]*/, toASCIIHost);
+
+/** An address that was pasted as a whole goes into all its boxes. */
+export function onHostChange(row: RouteRow): void {
+  const typed = withASCIIHost(row.host);
+  Object.assign(row, typed.includes('://') ? parseBackendURL(typed) : { host: typed });
 }
 
 const hasOneBackend = (route: SiteRoute) => route.backend.trim() !== '';

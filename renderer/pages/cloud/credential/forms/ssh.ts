@@ -1,4 +1,5 @@
 import { isPort } from '@/lib/portRules';
+import { toASCIIAddress } from '@/lib/toASCIIHost';
 import { defineForm } from './form';
 
 /** For all three types of SSH credential. */
@@ -52,4 +53,5 @@ export const sshForm = defineForm({
       shown: ({ authMethod }) => authMethod === 'key',
     },
   ],
+  stored: (config) => ({ ...config, host: toASCIIAddress(config.host) }),
 });
