@@ -1,4 +1,5 @@
 import { request } from './declare';
+import type { LongList } from './json';
 import { selectFiles, selectFolder, statFile, type FilePreview, type StorageAccount } from './storage';
 
 /** Describes the entry itself: a link is never a folder, whatever it points to. */
@@ -12,10 +13,9 @@ export interface SftpListItem {
   mtime: string | null;
 }
 
-export interface SftpListing {
+/** "..", then the folders with ".", then the rest. */
+export interface SftpListing extends LongList<SftpListItem> {
   path: string;
-  /** "..", then the folders with ".", then the rest. */
-  items: SftpListItem[];
 }
 
 export interface SftpUploadSource {

@@ -1,4 +1,5 @@
 import { event, eventEnd, message, request } from './declare';
+import type { Json } from './json';
 
 export interface HttpForwardOptions {
   /** GET without one. */
@@ -21,6 +22,8 @@ export interface TransportResult<Body = unknown> {
   headers: HttpHeaders;
   /** The parsed value of a JSON reply, the base64 text of any other. */
   body: Body;
+  /** The text of a long JSON reply, in place of its value. */
+  json?: Json<Body>;
 }
 
 export interface UploadFileOptions {

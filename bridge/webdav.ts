@@ -1,4 +1,5 @@
 import { request } from './declare';
+import type { LongList } from './json';
 import { selectFiles, selectFolder, statFile, type StorageAccount } from './storage';
 
 export interface WebdavListItem {
@@ -8,10 +9,9 @@ export interface WebdavListItem {
   mtime: string | null;
 }
 
-export interface WebdavListing {
+/** Folders first. */
+export interface WebdavListing extends LongList<WebdavListItem> {
   path: string;
-  /** Folders first. */
-  items: WebdavListItem[];
 }
 
 /** Without a path, the root. */

@@ -374,6 +374,12 @@ test('two nodes with the same folders are never mixed up', async () => {
   expect([posts(second), second.calls.filter(({ path }) => path.startsWith('/tasks'))]).toEqual([[], []]);
 });
 
+test('a folder of thousands of entries is listed', async () => {
+  const paths = Array.from({ length: 10_000 }, (_, index) => [`${index}.txt`, '']);
+  await openFolder('/归档', Object.fromEntries(paths));
+  await app.shows(`共 ${paths.length} 条数据`);
+});
+
 test.each([
   ['refuses', { refuse: '没有权限' }, '没有权限'],
   ['has no such path', { missing: true }, '请求失败 (HTTP 404)'],

@@ -27,7 +27,7 @@ const inOrder = (a: SftpListItem, b: SftpListItem) => parentFirst(a, b) || inLis
 
 export async function listDir(credentialId: number, path: string, signal: AbortSignal): Promise<SftpListing> {
   const read = (sftp: Sftp) => sftp.readdir(path, MAX_LISTED).catch(failWith('读取目录失败'));
-  return { path, items: await listInSteps(await forPage(credentialId, read, signal), toListItem, inOrder) };
+  return { path, ...(await listInSteps(await forPage(credentialId, read, signal), toListItem, inOrder)) };
 }
 
 export const createDir = (credentialId: number, path: string) =>

@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { LongList } from '@bridge/json';
 
 /** More than a page can show. */
 export const MAX_LISTED = 200_000;
@@ -8,12 +9,12 @@ export function checkEntryCount(count: number, most = MAX_LISTED): void {
   if (count > most) throw new Error(`目录过大，条目超过 ${most} 个`);
 }
 
-/** A folder's entries as a page lists them, in order. Made at once, those of a large folder would stall the windows. */
+/** A folder's entries for a page, in order. Made at once, those of a large folder would stall the windows. */
 export async function listInSteps<Entry, Item>(
   entries: Entry[],
   toItem: (entry: Entry) => Item,
   order: (a: Item, b: Item) => number,
-): Promise<Item[]> {
+): Promise<LongList<Item>> {
   let runs: Item[][] = [];
   for (let at = 0; at < entries.length; at += STEP) {
     runs.push(
@@ -33,5 +34,12 @@ export async function listInSteps<Entry, Item>(
     }
     runs = merged;
   }
-  return runs[0] ?? [];
+  const [items = []] = runs;
+  if (items.length <= STEP) return { items };
+  const more: string[] = [];
+  for (let at = STEP; at < items.length; at += STEP) {
+    more.push(JSON.stringify(items.slice(at, at + STEP)));
+    await nextTurn();
+  }
+  return { items: items.slice(0, STEP), more };
 }

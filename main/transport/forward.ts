@@ -1,3 +1,5 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { valueOf } from '@bridge/json';
 import type { HttpForwardOptions, HttpHeaders, TransportResult } from '@bridge/transport';
 import { reasonOf } from '../core/reason';
 import { exchange, IdleTooLong, readWhole, type Outgoing, type Peer } from './exchange';
@@ -19,6 +21,8 @@ export interface ForwardRules {
 }
 
 const DEFAULT_IDLE_LIMIT = 30_000;
+/** From this size on, the windows would feel it if all were done in one go. */
+const LONG_REPLY = 2 ** 20;
 
 /** The path as a URL writes it, with one slash before it; a query stays. */
 export function requestPath(path = '/'): string {
@@ -74,6 +78,7 @@ export async function forward(
     const limit = replyLimitOf(target);
     const whole = await readWhole(reply, limit.bytes);
     if (isJson(reply.headers) && hasMoreValues(whole, limit.values)) throw new Error('应答过大，条目过多');
+    if (whole.length > LONG_REPLY) await pause();
     const text = whole.toString(isJson(reply.headers) ? 'utf8' : 'base64');
     return { status: reply.statusCode!, headers: reply.headers, body: text };
   } catch (error) {
@@ -81,15 +86,9 @@ export async function forward(
   }
 }
 
-function valueOf(json: string): unknown {
-  try {
-    return JSON.parse(json || 'null');
-  } catch (error) {
-    throw new Error('应答不是有效的 JSON', { cause: error });
-  }
-}
-
-/** What a window gets of a reply: the value of a JSON body instead of its text. */
+/** What a window gets of a reply: the value of a JSON body instead of its text, unless that is long. */
 export function toTransportResult({ status, headers, body }: HttpForwardResult): TransportResult {
-  return { status, headers, body: isJson(headers) ? valueOf(body) : body };
+  if (!isJson(headers)) return { status, headers, body };
+  if (body.length > LONG_REPLY) return { status, headers, body: undefined, json: body };
+  return { status, headers, body: valueOf(body || 'null') };
 }

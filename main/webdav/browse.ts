@@ -25,7 +25,7 @@ export async function listDir(
   const config = readConfig(credentialId);
   const client = await clientFor(config);
   const members = await attempt('读取目录', () => readFolder(client, config, path, signal));
-  return { path, items: await listInSteps(members, toListItem, inListingOrder) };
+  return { path, ...(await listInSteps(members, toListItem, inListingOrder)) };
 }
 
 export async function createDirectory(credentialId: number, remoteDir: string, folderName: string) {

@@ -8,6 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import type { WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { allItems } from '@bridge/json';
 import { startRelay } from '../../test/peers/relay';
 import { startWebdav } from '../../test/peers/webdav';
 import { request, requestFrom } from '../../test/request';
@@ -218,8 +219,8 @@ test('a large folder is listed whole and in order', async () => {
     yield '</d:resourcetype></d:prop></d:propstat></d:response>';
     yield names.toReversed().map(encodeURIComponent).map(entryOf).join('');
   });
-  const { items } = await request('webdavList', { credentialId: credentialWith({ url }) });
-  expect(items.map(({ name }) => name)).toEqual(names);
+  const listing = await request('webdavList', { credentialId: credentialWith({ url }) });
+  expect(allItems(listing).map(({ name }) => name)).toEqual(names);
 });
 
 test.each([

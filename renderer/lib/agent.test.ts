@@ -9,12 +9,16 @@ const l2Http = vi.fn();
 stubApi({ transportHttp, l2Http });
 
 const answer = (status: number, body: unknown) => ({ status, headers: {}, body });
+/** As a long reply arrives. */
+const answerInText = (json: string) => ({ ...answer(200, undefined), json });
 const plainText = btoa('404 page not found');
 
 test('a reply counts by its status, then by its envelope, and a failure speaks to the operator', async () => {
   const ask = { failed: '读取失败', legacy: '被控版本较低' };
   const cases: [reply: object, ignoreErrorBody: boolean, outcome: string][] = [
     [answer(200, { success: true, data: 'data' }), false, 'data'],
+    [answerInText('{"success":true,"data":"data"}'), false, 'data'],
+    [answerInText('<html>'), false, '应答不是有效的 JSON'],
     [answer(201, { success: true, data: 'data' }), false, 'data'],
     [answer(200, { success: false, message: '容器不存在' }), false, '容器不存在'],
     [answer(200, { success: false, error: '文件不存在' }), false, '文件不存在'],

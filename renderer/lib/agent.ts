@@ -1,3 +1,4 @@
+import { valueOf } from '@bridge/json';
 import type { HttpForwardOptions, TransportResult } from '@bridge/transport';
 import { cleanIpcError } from './feedback';
 import { isLegacyAgentResponse } from './useAgentCompat';
@@ -95,7 +96,8 @@ function client(
   async function raw(method: string, path: string, options?: Options): Promise<TransportResult> {
     const { failed = '请求失败', noReplyPrefix = '', body, headers, timeout } = optionsOf(options);
     try {
-      return await send({ method, path, headers, timeout, body: crossing(body) });
+      const { json, ...result } = await send({ method, path, headers, timeout, body: crossing(body) });
+      return json ? { ...result, body: valueOf(json) } : result;
     } catch (failure) {
       throw new Error(noReplyPrefix + cleanIpcError(failure, failed), { cause: failure });
     }

@@ -1,5 +1,9 @@
-import { readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { vi } from 'vitest';
+import { openApp } from '../app';
 
 interface Console {
   page: Page;
@@ -41,3 +45,18 @@ export const followTask = (app: Console, start: () => Promise<string>) =>
       await new Promise((resolve) => setTimeout(resolve, 50));
     }
   });
+
+/** A console that tells for how many milliseconds at most its main process did nothing else. */
+export async function openTimedApp() {
+  const folder = mkdtempSync(join(tmpdir(), 'kivoran-stall-'));
+  const file = join(folder, 'stall');
+  const env = { NODE_OPTIONS: '--import ./test/bench/report-stall.mjs', STALL_FILE: file };
+  const app = await openApp({ env });
+  void app.exited.then(() => rmSync(folder, { recursive: true }));
+  async function stallSinceLast(): Promise<number> {
+    writeFileSync(file, '');
+    app.child.kill('SIGUSR2');
+    return Number(await vi.waitUntil(() => readFileSync(file, 'utf8'), 10_000));
+  }
+  return { ...app, stallSinceLast };
+}

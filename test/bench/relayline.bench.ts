@@ -1,9 +1,8 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { Agent, createServer, request, type IncomingMessage, type RequestOptions } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { finished } from 'node:stream/promises';
@@ -12,11 +11,11 @@ import initSql from 'sql.js';
 import { vi } from 'vitest';
 import type { RelaylineMode } from '@bridge/relayline';
 import { issueCertificate } from '../../main/certificate/issue';
-import { openApp, type App } from '../app';
+import type { App } from '../app';
 import { fleetOf } from '../peers/fleet/in-application';
 import { freePort } from '../peers/port';
 import { figure, ms, type Figures } from './figure';
-import { measure } from './in-console';
+import { measure, openTimedApp } from './in-console';
 import { median } from './median';
 
 export const name = 'Relayline 转发';
@@ -87,17 +86,7 @@ async function startBarePipe({ data }: App, agentPort: number) {
 }
 
 export async function run() {
-  const folder = mkdtempSync(join(tmpdir(), 'kivoran-stall-'));
-  const stallFile = join(folder, 'stall');
-  const app = await openApp({
-    env: { NODE_OPTIONS: '--import ./test/bench/report-stall.mjs', STALL_FILE: stallFile },
-  });
-  async function stallSinceLast(): Promise<number> {
-    writeFileSync(stallFile, '');
-    app.child.kill('SIGUSR2');
-    return Number(await vi.waitUntil(() => readFileSync(stallFile, 'utf8'), 10_000));
-  }
-
+  const app = await openTimedApp();
   const service = createServer((incoming, response) => {
     if (incoming.url === WAYS.下载.path) large().pipe(response);
     else incoming.resume().on('end', () => response.end('ok'));
@@ -118,7 +107,7 @@ export async function run() {
   await app.shows('运行中');
 
   const figures: Figures = {};
-  await stallSinceLast();
+  await app.stallSinceLast();
   const { grown } = await measure(app, async () => {
     for (const [way, options] of Object.entries(WAYS))
       for (const [label, mode] of Object.entries(MODES)) {
@@ -134,7 +123,7 @@ export async function run() {
       }
   });
   figures.主进程内存增长 = figure(grown, 'MB', { atMost: 64 });
-  figures.主进程最长停顿 = ms(await stallSinceLast(), { atMost: 50 });
+  figures.主进程最长停顿 = ms(await app.stallSinceLast(), { atMost: 50 });
 
   const extra = (await smallExchange(ports.tunnel)) - (await smallExchange(bare.tunnel));
   figures.透明转发的小往返比裸管道多 = ms(extra, { atMost: 2 });
@@ -149,6 +138,5 @@ export async function run() {
   await app.close();
   await fleet.stop();
   service.close().closeAllConnections();
-  rmSync(folder, { recursive: true });
   return figures;
 }

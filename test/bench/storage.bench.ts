@@ -1,21 +1,15 @@
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { once } from 'node:events';
 import { appendFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { vi } from 'vitest';
-import { database } from '../../main/core/database';
 import { scanDir } from '../../main/storage/scan';
-import { listDir } from '../../main/webdav/browse';
 import { openApp, type App } from '../app';
 import { startRelay } from '../peers/relay';
 import { startS3 } from '../peers/s3';
 import { startSshd } from '../peers/sshd';
 import { startWebdav } from '../peers/webdav';
-import { addCredential } from '../transfers';
 import { figure, ms, type Figures } from './figure';
 import { measure } from './in-console';
 import { median } from './median';
@@ -27,7 +21,6 @@ export const name = '云存储传输';
 
 const ROUNDS = 3;
 const SCANNED_FILES = 50_000;
-const LISTED_FILES = 100_000;
 
 type Direction = '上传' | '下载';
 type Method = `${'s3' | 'sftp' | 'webdav'}${'Upload' | 'Download'}`;
@@ -62,24 +55,6 @@ async function scanStall(folder: string): Promise<number> {
   for (let index = 0; index < SCANNED_FILES; index++) writeFileSync(join(folder, `${index}.txt`), '');
   const { signal } = new AbortController();
   return longestStall(() => scanDir(folder, { followLinks: true, signal }));
-}
-
-async function listingStall(): Promise<number> {
-  const properties =
-    '<getcontentlength>1</getcontentlength><getlastmodified>Sun, 27 Dec 2026 00:42:05 GMT</getlastmodified>';
-  const entries = Array.from(
-    { length: LISTED_FILES },
-    (_, index) =>
-      `<response><href>/${index}.txt</href><propstat><prop>${properties}</prop></propstat></response>`,
-  );
-  const listing = Buffer.from(`<multistatus>${entries.join('')}</multistatus>`);
-  const server = createServer((_request, reply) => reply.writeHead(207).end(listing)).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  await database.init();
-  const credentialId = addCredential('webdav', { url, username: 'a', password: 'b' });
-  const { signal } = new AbortController();
-  return longestStall(() => listDir(credentialId, '/', signal)).finally(() => server.close());
 }
 
 export async function run() {
@@ -177,7 +152,6 @@ export async function run() {
   await compare('S3', stores.S3, 256, 0.7);
   await compare('WebDAV', stores.WebDAV, 256, 0.7);
   figures[`扫描 ${SCANNED_FILES} 个文件的最长停顿`] = ms(await scanStall(inProfile('many')), { atMost: 100 });
-  figures[`列出 ${LISTED_FILES} 个 WebDAV 文件的最长停顿`] = ms(await listingStall(), { atMost: 100 });
 
   await Promise.all([app.close(), relay.stop(), sshd.stop(), s3.stop(), webdav.stop()]);
   return figures;

@@ -1,3 +1,4 @@
+import { allItems } from '@bridge/json';
 import type { S3PresignResult } from '@bridge/s3';
 import type { FilePreview, LocalChoice } from '@bridge/storage';
 import type { PlacedEntry, StorageEntry, StorageFolder } from './entries';
@@ -86,8 +87,7 @@ function remoteFileOf(target: PlacedEntry) {
 
 export const sftpRequests: StorageRequests = {
   async list(folder) {
-    const { items } = await api.sftpList(folderAt(folder));
-    const entries = items
+    const entries = allItems(await api.sftpList(folderAt(folder)))
       .filter(({ name }) => name !== '.')
       .map((item) => (item.name === '..' ? { ...item, isDir: true, isParent: true } : item));
     return { entries };
@@ -115,7 +115,7 @@ export const sftpRequests: StorageRequests = {
 };
 
 export const webdavRequests: StorageRequests = {
-  list: async (folder) => ({ entries: (await api.webdavList(folderAt(folder))).items }),
+  list: async (folder) => ({ entries: allItems(await api.webdavList(folderAt(folder))) }),
   createFolder: (folder, folderName) => api.webdavMkdir({ ...folderAt(folder), folderName }),
   rename: (target, newName) => api.webdavRename({ ...entryAt(target), newName }),
   download: (target) => api.webdavDownload(entryAt(target)),
