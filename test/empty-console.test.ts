@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
 import { button } from './controls';
+import { openTerminalWindow } from './terminal-window';
 
 let app: App;
 beforeAll(async () => void (app = await openApp()));
@@ -44,4 +45,12 @@ test('without a credential, a page leads to adding one of its type', async () =>
   await app.shows('还没有可用的“WebDAV”凭证');
   await button(main(), '添加凭证').click();
   await app.dialog('添加凭证').getByText('WebDAV', { exact: true }).waitFor();
+});
+
+test('the SSH terminal says what is missing, and stays a terminal', async () => {
+  const { page, panel } = await openTerminalWindow(app);
+  await panel.locator('.el-select').click();
+  const hint = page.locator('.el-popper', { hasText: '还没有可用的“通用SSH”或“仅SSH终端”凭证' });
+  await hint.waitFor();
+  expect(await hint.getByRole('button').count()).toBe(0);
 });
