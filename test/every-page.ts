@@ -61,7 +61,8 @@ export const EVERY_PAGE: PageVisit[] = [
   ['/cluster/site/edit', '静态内容', 'example.com'],
   ['/node/list', '试用监控节点'],
   ['/tasks/queue', '请选择一个任务查看详情'],
-  ['/logs/system', '凭据管理'],
+  // Empty at midnight.
+  ['/logs/system', /^(凭据管理|暂无日志)$/],
   ['/downloads', '暂无下载任务'],
   ['/system/settings', '多端协同'],
   ['/about', '开源致谢'],

@@ -119,6 +119,8 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
 });
 
 test('the log shown is that of the chosen day and place, whatever answers last', async () => {
+  // Logged today, also when the console was started yesterday.
+  await page.evaluate(() => api.nodeUpdate({ id: 1, field: 'remark', value: '华东' }));
   await app.visit('/logs/system');
   await app.shows('节点管理');
   await app.choose('选择日志来源', '华东');
