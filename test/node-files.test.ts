@@ -145,6 +145,7 @@ test('a text keeps its line ends, and its edits when a save fails', async () => 
   await app.button('保存').click();
   await app.shows('文件保存成功');
   expect(readFileSync(onFirst(SITE, name), 'utf8')).toBe('一\r\n二\r\n三\r\n');
+  await page.locator('textarea:focus').waitFor();
   await answer(name, '取消');
 });
 
