@@ -6,10 +6,12 @@ import './theme.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import App from './App.vue';
+import { containDoubleClicks } from './lib/doubleClick';
 import { directEscape } from './lib/escapeKey';
 import { chooseInitialFocus } from './lib/initialFocus';
 import { router } from './shell/router';
 
 chooseInitialFocus();
 directEscape();
+containDoubleClicks();
 createApp(App).use(createPinia()).use(router).use(ElementPlus, { locale: zhCn }).mount('#app');

@@ -6,6 +6,7 @@ import { promisify } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { startS3 } from './peers/s3';
 import { startSshd } from './peers/sshd';
 import { startWebdav } from './peers/webdav';
@@ -224,7 +225,7 @@ test('SFTP: search, upload, rename, download and delete; another credential star
   await press(row('捷径'), '捷径');
   await app.dialog('预览 - 捷径').getByRole('alert').getByText('不支持预览此类型文件').waitFor();
   await close(app.dialog('预览 - 捷径'), '关闭');
-  await press(table(), '..');
+  await app.doubleClick(button(table(), '..'), row('站点'));
   await lists('..', '站点');
   await runOnRow('站点', '删除', '确定要删除文件夹"站点"吗？此操作不可恢复！');
   await lists('..');

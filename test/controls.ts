@@ -15,6 +15,16 @@ export const controlsOf = (page: Page) => ({
     await page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) }).click();
     await page.getByRole('option', { name: option }).click();
   },
+  /** The second click comes when `effect`, which the first one has, could be clicked. */
+  async doubleClick(target: Locator, effect: Locator): Promise<void> {
+    await target.click({ trial: true });
+    const { x, y } = (await target.boundingBox())!;
+    await page.mouse.click(x + 5, y + 5);
+    await effect.click({ trial: true });
+    await page.mouse.move(x + 5, y + 5);
+    await page.mouse.down({ clickCount: 2 });
+    await page.mouse.up({ clickCount: 2 });
+  },
   /** Drops local files and folders onto the drop zone. */
   async drop(...files: string[]): Promise<void> {
     const zone = page.getByRole('button', { name: /拖拽.*到此处/ });

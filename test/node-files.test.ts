@@ -282,6 +282,16 @@ test('a folder is packed, unpacked, copied, moved, renamed, downloaded and delet
   await expect.poll(names).toEqual([SITE]);
 });
 
+test('a double click opens one folder, and does not answer the question that it asks', async () => {
+  await openFolder('/双击', { '甲/乙/丙.txt': '' });
+  await app.doubleClick(app.button('甲'), row('乙'));
+  expect(await names()).toEqual(['乙']);
+
+  await app.doubleClick(row('乙').getByRole('button', { name: '下载' }), app.dialog('文件夹下载'));
+  await app.settled();
+  await answer('文件夹下载', '取消');
+});
+
 test('a node fetches an address, and the dialog stays until it has a task', async () => {
   const port = await freePort();
   const server = createServer((_request, response) => response.end('内容')).listen(port, '127.0.0.1');
