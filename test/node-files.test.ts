@@ -135,9 +135,12 @@ test('a text keeps its line ends, and its edits when a save fails', async () => 
   expect(await app.button('保存').isDisabled()).toBe(true);
 
   await editor.fill('一\n二\n三\n');
-  first.faults.set('/text', { refuse: '磁盘已满' });
+  const reason = `磁盘已满: /${'x'.repeat(300)}`;
+  first.faults.set('/text', { refuse: reason });
   await app.button('保存').click();
-  await app.shows('磁盘已满');
+  await app.shows(reason);
+  const { width } = (await page.getByText(reason).boundingBox())!;
+  expect(width).toBeLessThan(await page.evaluate(() => innerWidth));
   await page.keyboard.press('Escape');
   await app.shows('有未保存的修改，确定要关闭吗？');
   await answer('提示', '取消');
