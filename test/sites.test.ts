@@ -152,7 +152,7 @@ describe.each([
   });
 
   test('applying takes the notice away', async () => {
-    await app.button('让配置生效').click();
+    await app.button('让配置生效').dblclick();
     await button(app.dialog('确认应用配置'), '确定').click();
     await (peerOf() === first ? app.closeMonitor({ whenDone: true }) : app.shows('配置已生效'));
     await notice().waitFor({ state: 'hidden' });
