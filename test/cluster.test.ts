@@ -145,6 +145,8 @@ test('records are added, changed and deleted; a refused switch or line goes back
   async function add(address: string) {
     await field('IP 地址').fill(address);
     await page.getByRole('spinbutton').fill('443');
+    await page.getByRole('spinbutton').hover();
+    await page.mouse.wheel(0, 100);
     await app.button('添加').click();
   }
   await app.button('新增').click();
