@@ -1,12 +1,13 @@
-import { mount } from '@vue/test-utils';
+import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test } from 'vitest';
 import TagListInput from './TagListInput.vue';
 
-test('adds a new, normalised entry, but not on the Enter that ends a composition', async () => {
+test('adds new, normalised entries, but not on the Enter that ends a composition', async () => {
   const list = mount(TagListInput, {
     props: { modelValue: ['a.test'], placeholder: '域名', normalize: (text: string) => text.toLowerCase() },
     global: { plugins: [ElementPlus] },
+    attachTo: document.body,
   });
   const type = async (text: string) => {
     await list.find('.el-button').trigger('click');
@@ -23,4 +24,12 @@ test('adds a new, normalised entry, but not on the Enter that ends a composition
 
   await list.find('input').trigger('keydown', { key: 'Enter' });
   expect(list.emitted('update:modelValue')).toEqual([[['a.test', 'b.test']]]);
+  await flushPromises();
+  expect(document.activeElement!.textContent).toBe('+ 添加');
+
+  await type('');
+  await list
+    .find('input')
+    .trigger('paste', { clipboardData: { getData: () => 'A.test\r\nC.test\n\nd.test\n' } });
+  expect(list.emitted('update:modelValue')![1]).toEqual([['a.test', 'b.test', 'c.test', 'd.test']]);
 });
