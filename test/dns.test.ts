@@ -67,11 +67,18 @@ test.each([
   await field('记录值').fill('not an address');
   await app.button('创建').click();
   await app.shows('记录的值不正确');
-  await field('记录值').fill('10.0.0.1');
+  await field('主机记录').fill(' @ ');
+  await field('记录值').fill(' 10.0.0.1 ');
   await app.button('创建').click();
   await expect.poll(hosts).toEqual(['old', '@']);
   await closed();
-  expect(providers.zone.records[1]).toMatchObject({ domain: 'example.org', type: 'A', line: '默认', ttl });
+  expect(providers.zone.records[1]).toMatchObject({
+    domain: 'example.org',
+    type: 'A',
+    value: '10.0.0.1',
+    line: '默认',
+    ttl,
+  });
 
   await pressInRow('10.0.0.1', '编辑');
   expect(await field('记录类型').isDisabled()).toBe(true);
