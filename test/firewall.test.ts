@@ -72,7 +72,7 @@ test('a firewall is installed and started, and a rule is added and deleted', asy
   await form.getByText('UDP').click();
   await button(form, '添加').click();
   await app.shows('起始端口不能大于结束端口');
-  await form.getByLabel('端口').fill(' 8000:9000 ');
+  await form.getByLabel('端口').fill(' 8000：９０００ ');
   await form.getByText('指定 IPv4').click();
   await form.getByLabel('IPv4 地址 / CIDR').fill(' 10.0.0.0/8 ');
   await button(form, '添加').click();
