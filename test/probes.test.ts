@@ -187,7 +187,12 @@ test('a node is linked to the L2 master, paused and unlinked, but not while its 
 });
 
 test("the probe dashboard charts one node's task, and forgets it with the node", async () => {
+  east.faults.set('/probe/tasks', { refuse: '正在维护' });
   await openOn('华东', '/dashboard/probe');
+  await page.locator('.task').click();
+  await app.shows('正在维护');
+  await page.keyboard.press('Escape');
+  east.faults.clear();
   await app.choose('探测任务', '旧版接口 (TCP)');
   await app.choose('时间范围', '近 7 天');
   await expect.poll(() => figure('总探测')).toContain('10080');
