@@ -205,7 +205,7 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   await card.getByLabel('发件邮箱').fill('noreply');
   await button(card, '保存').click();
   await app.shows('发件邮箱格式无效');
-  await card.getByLabel('发件邮箱').fill('noreply@example.com');
+  await card.getByLabel('发件邮箱').fill(' noreply@example.com ');
   await button(card, '保存').click();
   await app.shows('已配置 noreply@example.com');
   expect(bodySent(master, 'PUT', '/alert/smtp')).toEqual({
