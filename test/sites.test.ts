@@ -94,6 +94,10 @@ describe.each([
     await expect.poll(() => peerOf().sites.known(1).domains).toBe('["old.test","new.test"]');
     await domains.getByRole('button', { name: '保存', disabled: true }).waitFor();
     expect(peerOf().sites.known(2)).toMatchObject({ spa: true, domains: expect.not.stringContaining('old') });
+    // The next test's fault would hit a read that is still to come.
+    await expect
+      .poll(() => peerOf().calls.findLast(({ path }) => path === '/caddy/sites/1')?.method)
+      .toBe('GET');
   });
 
   test('a refused switch flips back, and the assistant gets the site', async () => {
