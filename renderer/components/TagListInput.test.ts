@@ -33,3 +33,19 @@ test('adds new, normalised entries, but not on the Enter that ends a composition
     .trigger('paste', { clipboardData: { getData: () => 'A.test\r\nC.test\n\nd.test\n' } });
   expect(list.emitted('update:modelValue')![1]).toEqual([['a.test', 'b.test', 'c.test', 'd.test']]);
 });
+
+test('stays as it is while another button is pressed', async () => {
+  const list = mount(TagListInput, {
+    props: { modelValue: [], placeholder: '域名' },
+    global: { plugins: [ElementPlus] },
+  });
+  await list.find('.el-button').trigger('click');
+  await list.find('input').setValue('a.test');
+  window.dispatchEvent(new MouseEvent('mousedown'));
+  await list.find('input').trigger('blur');
+  await flushPromises();
+  expect(list.find('input').exists()).toBe(true);
+  window.dispatchEvent(new MouseEvent('mouseup'));
+  await flushPromises();
+  expect(list.text()).toBe('a.test+ 添加');
+});
