@@ -95,3 +95,6 @@ export const defaultForm = (): ContainerEditorForm => ({
 export const defaultMode = (): EditorMode => ({ type: 'create', managed: false, nodeId: '' });
 
 export const isFilled = (value: AppFieldRow['value']) => String(value).trim() !== '';
+
+/** The editor sends no other path, so its data would end with the container. */
+export const isMountable = (volume: string) => volume.trim().startsWith('/');

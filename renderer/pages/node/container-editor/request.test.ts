@@ -61,6 +61,10 @@ test('rows of one container port become its bindings', () => {
   });
 });
 
+test('a path is mounted without the blanks around it, which would name another folder', () => {
+  expect(requestOf({ volumes: ['/var/lib/mysql ', ' /data'] }).volumes).toEqual(['/var/lib/mysql', '/data']);
+});
+
 test("no label row sets the editor's own labels", () => {
   const labels = ['a=1', ' a = 2=3 ', 'managed-by=other', 'appstore-id=redis', 'bare', '=x'];
   expect(requestOf({ labels, source: 'appstore' }).labels).toEqual({ a: '2=3', 'managed-by': 'kvr' });

@@ -11,6 +11,7 @@ import {
 import {
   EVERY_ADDRESS,
   isFilled,
+  isMountable,
   type AppFieldRow,
   type ContainerEditorForm,
   type EditorMode,
@@ -63,7 +64,7 @@ function buildLabels({ labels, source, appstoreId }: ContainerEditorForm): Recor
 
 export function buildRequest(form: ContainerEditorForm, mode: EditorMode): ContainerCreateRequest {
   const ports = buildPorts(form.ports);
-  const volumes = form.volumes.filter((volume) => volume.trim().startsWith('/'));
+  const volumes = form.volumes.map((volume) => volume.trim()).filter(isMountable);
   const initFiles = form.initFiles.filter(isFilled);
   return {
     name: form.name.trim(),

@@ -92,6 +92,15 @@ test('a port keeps its own address until an access is picked', async () => {
 });
 
 test.each([
+  ['、data', true],
+  [' /data ', false],
+  ['', false],
+])('the path %j is marked as not mounted: %s', async (volume, marked) => {
+  const { section } = await show({ volumes: [volume] });
+  expect(section('卷挂载').text().includes('不会挂载')).toBe(marked);
+});
+
+test.each([
   [['/a', '/b'], ['/a']],
   [[], ['']],
 ])('root mount turns the paths %j into %j', async (volumes, kept) => {
