@@ -114,6 +114,18 @@ test('Escape in a select closes its list, then the form', async () => {
   await form.waitFor({ state: 'hidden' });
 });
 
+test('a double click leaves the question that its first click has asked', async () => {
+  await app.visit('/node/list');
+  await app.button('删除').click();
+  const question = app.dialog('删除确认');
+  await question.waitFor();
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.up({ clickCount: 2 });
+  await stays();
+  await button(question, '取消').click();
+  await question.waitFor({ state: 'hidden' });
+});
+
 test("the window's own buttons work beside an open form, which keeps what was typed", async () => {
   await app.visit('/tasks/queue');
   await app.button('创建').click();
