@@ -174,6 +174,8 @@ test('a backup is made and brings the settings back', async () => {
   await button(app.dialog('创建备份'), '创建').click();
   await monitor.getByText('已完成').waitFor();
   await close(monitor);
+  // Sooner than the read that follows every creation after five seconds.
+  await drawer.getByText('暂无备份').waitFor({ state: 'hidden', timeout: 3000 });
 
   first.containers.get('mysql8').settings.memory = 0;
   const restore = app.dialog('还原备份');

@@ -124,7 +124,8 @@ describe.each([
     await button(backups, '创建备份').click();
     await app.button('确定创建').click();
     await taskEnds('completed');
-    await button(section('系统备份'), '还原').waitFor();
+    // Sooner than the read that follows every creation after five seconds.
+    await button(section('系统备份'), '还原').waitFor({ timeout: 3000 });
 
     await button(section('上传备份'), '还原').click();
     await app.button('确定还原').click();

@@ -110,8 +110,6 @@ describe('images', () => {
     await reference.press('Enter');
     await press(dialog, '关闭');
     expect(shop.tasks.all()).toHaveLength(1);
-
-    await app.button('刷新').click();
     expect((await cells('redis')).slice(1, 4)).toEqual(['redis', '8', '未使用']);
   });
 
