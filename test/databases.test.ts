@@ -78,7 +78,7 @@ describe.each([
   test('a database is created and gets a new password; a refused form keeps what was typed', async () => {
     const create = app.dialog('新建数据库');
     await app.button('新建数据库').click();
-    await create.getByLabel('数据库名').fill('shop');
+    await create.getByLabel('数据库名').fill('shop ');
     await create.getByPlaceholder('8-128位，不含空白').fill('with space');
     await button(create, '创建').click();
     await app.shows('8-128位且不含空白字符');

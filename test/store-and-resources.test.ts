@@ -250,7 +250,7 @@ describe('volumes', () => {
     expect((await cells('shared-uploads')).slice(3, 5)).toEqual(['2', '1.5 GB']);
     expect((await cells('build-cache')).slice(3, 5)).toEqual(['-', '-']);
     await app.button('创建存储卷').click();
-    await page.getByLabel('存储卷名称', { exact: true }).fill('reports');
+    await page.getByLabel('存储卷名称', { exact: true }).fill('reports ');
     await app.button('确认创建').click();
     expect((await cells('reports')).slice(3, 5)).toEqual(['0', '0 B']);
 
