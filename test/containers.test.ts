@@ -146,6 +146,7 @@ test("a container's shell has the size of its frame, and keeps it in a smaller o
   await button(card('mysql8'), '终端').click();
   await terminal.getByText('已连接').waitFor();
   await page.keyboard.type("PS1='> '; clear\n");
+  await expect.poll(lastRows).toEqual(['>']);
   const line = `echo${' abcdefghi'.repeat(9)}`;
   await page.keyboard.type(line);
   await expect.poll(lastRows).toEqual([`> ${line}`]);
