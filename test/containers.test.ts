@@ -131,6 +131,9 @@ test('the terminal opens in the container of its card and ends with its dialog',
   await terminal.getByText('已连接').waitFor();
   await page.keyboard.type('echo $((6 * 7))号\n');
   await terminal.getByText('42号').waitFor();
+  // The shade: what runs in the shell must outlive a click that misses the dialog.
+  await page.mouse.click(5, 300);
+  await app.settled();
   await close(terminal);
   await expect.poll(first.openSockets).toBe(0);
 });
