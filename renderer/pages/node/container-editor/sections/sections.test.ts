@@ -82,6 +82,14 @@ test('custom limits that equal a preset select it, but not while the number is b
   expect(form).toMatchObject({ nanoCpus: 1e9, memory: 512 * MB });
 });
 
+test('a pasted key keeps its line breaks', async () => {
+  const { input, section } = await show({ env: [{ key: 'KEY', value: 'old' }] });
+  input('变量值').element.select();
+  await input('变量值').trigger('paste', { clipboardData: { getData: () => 'BEGIN\r\nabc\r\nEND\r\n' } });
+  expect(form.env[0]!.value).toBe('BEGIN\nabc\nEND\n');
+  expect(section('环境变量').get('textarea').element.value).toBe(form.env[0]!.value);
+});
+
 test('a port keeps its own address until an access is picked', async () => {
   const { choose, section } = await show({
     ports: [{ containerPort: '80', hostIp: '10.0.0.5', hostPort: '81' }],
