@@ -269,7 +269,9 @@ test('WebDAV: files go up and come back; a failure is shown with its reason', as
   await answer('重命名', '空文件');
   await app.shows('重命名失败：目标名称已存在');
   await press(row(NOTE), '重命名');
-  await answer('重命名', 'note.txt');
+  await app.dialog('重命名').locator('input:focus').waitFor();
+  await page.keyboard.type('note.txt');
+  await page.keyboard.press('Enter');
   await row('note.txt').waitFor();
   expect(readdirSync(join(webdav.files, '资料')).sort()).toEqual(['note.txt', '空文件']);
 
