@@ -291,8 +291,8 @@ test('a double click opens one folder, and does not answer the question that it 
   expect(await names()).toEqual(['乙']);
 
   await app.doubleClick(row('乙').getByRole('button', { name: '下载' }), app.dialog('文件夹下载'));
-  await app.settled();
-  await answer('文件夹下载', '取消');
+  await press(app.dialog('文件夹下载'), '下载');
+  await app.closeMonitor();
 });
 
 test('a node fetches an address, and the dialog stays until it has a task', async () => {
