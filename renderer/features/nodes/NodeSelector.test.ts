@@ -34,7 +34,7 @@ beforeEach(() => {
 async function start(props: Partial<InstanceType<typeof NodeSelector>['$props']> = {}) {
   const picker = mount(NodeSelector, {
     props: { nodeType: NODE_TYPE.general, ...props },
-    global: { plugins: [ElementPlus, createPinia()] },
+    global: { plugins: [ElementPlus, createPinia()], stubs: { MissingOwnerLink: true } },
   });
   await flushPromises();
   return {
