@@ -116,11 +116,8 @@ test('Escape in a select closes its list, then the form', async () => {
 
 test('a double click leaves the question that its first click has asked', async () => {
   await app.visit('/node/list');
-  await app.button('删除').click();
   const question = app.dialog('删除确认');
-  await question.waitFor();
-  await page.mouse.down({ clickCount: 2 });
-  await page.mouse.up({ clickCount: 2 });
+  await app.doubleClick(app.button('删除'), question);
   await stays();
   await button(question, '取消').click();
   await question.waitFor({ state: 'hidden' });

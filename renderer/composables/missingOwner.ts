@@ -11,6 +11,9 @@ export interface MissingOwner {
 /** Told by the picker of the page that is open, and shown where the data of what it picks would stand. */
 export const missingOwner = shallowRef<MissingOwner>();
 
+/** How such a text names the types that the picker takes. */
+export const eitherOf = (types: { label: string }[]) => types.map(({ label }) => `“${label}”`).join('或');
+
 export function useMissingOwner(missing: () => MissingOwner | undefined): void {
   watchEffect(() => (missingOwner.value = missing()));
   onScopeDispose(() => (missingOwner.value = undefined));

@@ -13,3 +13,6 @@ export function containDoubleClicks(): void {
   };
   document.addEventListener('click', contain, { capture: true });
 }
+
+/** For an entry that a click replaces by others: the second click of a double click would open one of those. */
+export const isSecondClick = ({ detail }: MouseEvent) => detail > 1;
