@@ -4,6 +4,13 @@ import type { Locator, Page } from 'playwright-core';
 export const button = (place: Page | Locator, name: string) =>
   place.getByRole('button', { name, exact: true });
 
+/** Closes a window as its own button does. The answer to the call may be lost with the window. */
+export async function closeWindow(page: Page): Promise<void> {
+  const closed = page.waitForEvent('close');
+  await page.evaluate(() => void api.windowClose()).catch(() => {});
+  await closed;
+}
+
 /** How tests find what is in a window. */
 export const controlsOf = (page: Page) => ({
   button: (name: string) => button(page, name),

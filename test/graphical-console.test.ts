@@ -4,6 +4,7 @@ import { SEGMENT_FLAG, type Rectangle } from '@bridge/spice';
 import { BITMAP_FORMAT } from '../main/spice/images/bitmap';
 import { openApp, type App } from './app';
 import { connectConsole, consoleWindowOf } from './console-window';
+import { closeWindow } from './controls';
 import { movesWindow } from './drag-regions';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -31,8 +32,7 @@ afterEach(async () => {
     .context()
     .pages()
     .find((page) => page.url().includes('spice-console'));
-  if (opened)
-    await Promise.all([opened.waitForEvent('close'), opened.evaluate(() => void api.windowClose())]);
+  if (opened) await closeWindow(opened);
   await expect.poll(node.openSockets).toBe(0);
 });
 afterAll(async () => {

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { openApp } from './app';
+import { closeWindow } from './controls';
 
 const profile = mkdtempSync(join(tmpdir(), 'kivoran-'));
 afterAll(() => rmSync(profile, { recursive: true, force: true }));
@@ -68,7 +69,7 @@ test('the SSH terminal opens once, and everything ends with the main window', as
   const pages = terminal.context().pages();
   expect(pages.filter((page) => page.url() === terminal.url())).toHaveLength(1);
 
-  await app.page.evaluate(() => void api.windowClose());
+  await closeWindow(app.page);
   expect(await app.exited).toBe(0);
   await app.close();
 });

@@ -8,7 +8,7 @@ import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { WebSocket, WebSocketServer } from 'ws';
 import { openApp, type App } from './app';
-import { button } from './controls';
+import { button, closeWindow } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 import { serve } from './peers/loopback';
@@ -174,7 +174,7 @@ test('the console quits with connections open, and stops its forwards first', as
     await once(client, 'data');
   }
   const stops = (await running()).map(({ localPort }) => `转发已停止: 127.0.0.1:${localPort}`);
-  await app.page.evaluate(() => void api.windowClose());
+  await closeWindow(app.page);
   expect(await app.exited).toBe(0);
   expect(app.log().map(({ content }) => content)).toEqual(expect.arrayContaining(stops));
 });

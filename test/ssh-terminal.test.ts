@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { openApp, type App } from './app';
-import { button } from './controls';
+import { button, closeWindow } from './controls';
 import { startRelay, type Relay } from './peers/relay';
 import { startSshd } from './peers/sshd';
 import { addSshCredential, openTerminalWindow, type TerminalWindow } from './terminal-window';
@@ -43,9 +43,7 @@ beforeEach(async () => {
   terminal = await openTerminalWindow(app);
 });
 afterEach(async () => {
-  const closed = terminal.page.waitForEvent('close');
-  await terminal.page.evaluate(() => void setTimeout(api.windowClose));
-  await closed;
+  await closeWindow(terminal.page);
   await connectionsAre(0);
 });
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openApp } from './app';
+import { closeWindow } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import { openTrialConsole } from './trial-console';
 
@@ -40,7 +41,7 @@ test('npm run peers alone gives a console with stand-ins, and leaves nothing beh
   expect(output).toMatch(/^模拟节点：这是本机用户 \S+ 的 shell/);
   expect(output).toContain(join(folder, 'kivoran-node-'));
 
-  await page.evaluate(() => void api.windowClose());
+  await closeWindow(page);
   expect(await exited).toBe(0);
   expect(readdirSync(folder).filter((name) => name.startsWith('kivoran'))).toEqual([]);
   expect(existsSync(join(ownData, 'kivoran'))).toBe(false);
