@@ -1,6 +1,6 @@
 import type { Client, SFTPWrapper } from 'ssh2';
 import { outsideReason, translated } from '../core/reason';
-import { connectSsh, sshFailure, type SshTarget } from '../ssh/connect';
+import { connectSsh, sshClosed, sshFailure, type SshTarget } from '../ssh/connect';
 import { openSshCredential } from '../ssh/target';
 import { wrapChannel, type Ask, type SftpChannel } from './channel';
 
@@ -38,7 +38,7 @@ export const failWith =
 function askOver(client: Client, idleLimit?: number): Ask {
   let lost: Error | undefined;
   client.on('error', (error) => (lost ??= sshFailure(error)));
-  client.on('close', () => (lost ??= new Error('SSH 连接已断开')));
+  client.on('close', () => (lost ??= sshClosed()));
   return (send) =>
     new Promise((resolve, reject) => {
       const giveUp = () => reject(new Error(`对方 ${idleLimit! / 1000} 秒没有响应`));

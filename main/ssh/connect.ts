@@ -43,6 +43,9 @@ export function sshFailure(error: SshError): Error {
   return new Error(reason ? `${reason}（${error.message}）` : reasonOf(error), { cause: error });
 }
 
+/** What to say of a connection that has closed without a reason. */
+export const sshClosed = () => new Error('SSH 连接已断开');
+
 function checkPrivateKey(key: ParsedKey | Error): void {
   if (key instanceof Error) throw new Error(`私钥无法使用（${key.message}）`, { cause: key });
   if (!key.isPrivateKey()) throw new Error('私钥无法使用（填写的是公钥）');
@@ -73,7 +76,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
     client.on('error', (error) => reject(refusal ?? sshFailure(error)));
     client.on('close', () => {
       signal?.removeEventListener('abort', abort);
-      reject(new Error('SSH 连接已断开'));
+      reject(sshClosed());
     });
     client.connect({
       host,

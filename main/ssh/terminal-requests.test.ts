@@ -2,6 +2,7 @@ import { EventEmitter, once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { ipcMain, type WebContents } from 'electron';
+import ssh from 'ssh2';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { MessageName } from '@bridge/channels';
 import type { SshTermEvent } from '@bridge/ssh-term';
@@ -236,6 +237,21 @@ test('a host without terminals, and one with another key, each end in their mess
   expect(await page.failure(after.config)).toMatch(/^SSH 连接失败: 主机 \S+ 的密钥已改变/);
   expect(countSessions()).toBe(0);
 });
+
+test.each(['OpenSSH_9.2p1 Debian', 'OpenSSH_7.4'])(
+  'a host (%s) that hangs up in place of a shell is said to have done so',
+  async (ident) => {
+    const hostKeys = [ssh.utils.generateKeyPairSync('ed25519').private];
+    const rude = new ssh.Server({ hostKeys, ident }, (client) => {
+      client.on('authentication', (attempt) => attempt.accept());
+      client.on('session', () => client.end());
+    });
+    await once(rude.listen(0, '127.0.0.1'), 'listening');
+    onTestFinished(() => void rude.close());
+    const { port } = rude.address() as AddressInfo;
+    expect(await openPage().failure({ ...server.config, port })).toBe('启动 shell 失败: SSH 连接已断开');
+  },
+);
 
 test('a port that says nothing is given up after 15 s', async () => {
   const { silent, config } = await startSilentPort();

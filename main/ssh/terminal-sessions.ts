@@ -6,7 +6,7 @@ import { openFlow } from '../core/flow';
 import { messageOf, tell } from '../core/ipc';
 import { logger } from '../core/logger';
 import { watchPageEnd } from '../core/page-end';
-import { connectSsh, sshFailure, type SshTarget } from './connect';
+import { connectSsh, sshClosed, sshFailure, type SshTarget } from './connect';
 
 export const LOG_TITLE = 'SSH终端';
 
@@ -151,6 +151,9 @@ export async function openSession(owner: WebContents, target: SshTarget, size: T
   try {
     const client = await connectSsh(target, attempt.signal);
     session.client = client.on('error', (error) => fail(session, 'connection', sshFailure(error)));
+    client.on('close', () => {
+      if (!session.channel) fail(session, 'shell', sshClosed());
+    });
     session.channel = await openShell(client, size);
   } catch (error) {
     return fail(session, session.client ? 'shell' : 'connection', error);
