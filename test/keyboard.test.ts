@@ -35,15 +35,13 @@ async function stays() {
 /** What the next key goes to. */
 const expectFocus = (name: string) =>
   expect
-    .poll(
-      () =>
-        page.evaluate(() => {
-          const element = document.activeElement!;
-          return (
-            element.getAttribute('aria-label') ?? element.getAttribute('placeholder') ?? element.textContent
-          );
-        }),
-      { timeout: 3000 },
+    .poll(() =>
+      page.evaluate(() => {
+        const element = document.activeElement!;
+        return (
+          element.getAttribute('aria-label') ?? element.getAttribute('placeholder') ?? element.textContent
+        );
+      }),
     )
     .toContain(name);
 
@@ -82,7 +80,7 @@ test('a form gives the keyboard to the monitor of its task, and after a refusal 
   await app.dialog('任务进度').getByText('进行中').waitFor();
   await expectFocus('任务进度');
   await press('Enter');
-  await page.getByPlaceholder('https://example.com/file.zip').waitFor({ state: 'hidden', timeout: 5000 });
+  await page.getByPlaceholder('https://example.com/file.zip').waitFor({ state: 'hidden' });
   await press('Escape');
   await app.shows('任务仍在继续执行，你可以在任务队列中随时查看进度');
   await app.dialog('任务进度').waitFor({ state: 'hidden' });

@@ -61,11 +61,11 @@ test('the background follows the settings page, and the window remembers both ac
       return canvas.toDataURL() !== before;
     });
 
-  expect(await moves()).toBe(true);
+  await expect.poll(moves).toBe(true);
   await page.evaluate(() => api.windowMinimize());
   await expect.poll(moves).toBe(false);
   await page.reload();
-  expect(await moves()).toBe(true);
+  await expect.poll(moves).toBe(true);
   await page.getByText('静态', { exact: true }).click();
   expect(await moves()).toBe(false);
 

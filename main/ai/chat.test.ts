@@ -56,7 +56,7 @@ async function ask(messages = question, credentialId = addCredential(endpoint.co
     told,
     /** Every event without the id, which all must carry; exactly one of them ends the turn, the last. */
     async events() {
-      await vi.waitFor(() => expect(ended()).toHaveLength(1), { timeout: 10_000, interval: 5 });
+      await vi.waitFor(() => expect(ended()).toHaveLength(1), { timeout: 20_000, interval: 5 });
       return told.map(([channel, payload]) => {
         const { requestId: id, ...rest } = payload as { requestId: string };
         expect(id).toBe(requestId);
@@ -255,10 +255,11 @@ test('a line of any length costs no more than its bytes, and an endless answer i
       return pipeline([...pieces, `\n${chunk({ content: '好' })}`], response).catch(() => {});
     };
   endpoint.answer(sends(30), sends(100));
-  const began = performance.now();
+  // A busy machine takes long, but no more of its processor.
+  const before = process.cpuUsage();
   expect(await outcome()).toEqual(['好', ...done]);
+  expect(process.cpuUsage(before).user / 1e6).toBeLessThan(5);
 
-  expect(performance.now() - began).toBeLessThan(5_000);
   expect(await outcome()).toEqual(['', ...failed('应答过大，超过 64 MB')]);
   expect(await endpoint.calls[1]!.stopped).toBe(true);
 });

@@ -84,7 +84,8 @@ test('a client that asks for a closed connection does not wait for it', async ()
   const began = Date.now();
   client.write('GET / HTTP/1.1\r\nHost: localhost\r\nConnection: close\r\n\r\n');
   expect(await text(client)).toMatch(/connection: close[^]*done/i);
-  expect(Date.now() - began).toBeLessThan(3000);
+  // A connection that is kept ends after six seconds.
+  expect(Date.now() - began).toBeLessThan(5000);
 });
 
 test("a target cannot reach the agent's own paths", async () => {

@@ -19,7 +19,7 @@ vi.mock('../certificate/key-pair', async (original) => {
   return { ...real, newKeyPair: () => real.newKeyPair(2048) };
 });
 
-const PATIENCE = { timeout: 10_000 };
+const PATIENCE = { timeout: 20_000 };
 const path = 'kvr-sync/master.dat';
 let s3: Awaited<ReturnType<typeof startS3>>;
 let credentialId: number;

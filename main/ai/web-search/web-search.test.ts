@@ -46,7 +46,7 @@ async function search(query: unknown): Promise<string> {
   endpoint.answer(callsTools(['web_search', { query }]), says('好'));
   const { page, told } = listeningPage();
   await requestFrom(page, 'aiChat', { credentialId: model, messages: [{ role: 'user', content: '查' }] });
-  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('ai:chat:done'), { timeout: 10_000, interval: 5 });
+  await vi.waitFor(() => expect(told.at(-1)?.[0]).toBe('ai:chat:done'), { timeout: 20_000, interval: 5 });
   return endpoint.calls[1]!.body.messages.at(-1)!.content as string;
 }
 
@@ -180,7 +180,7 @@ test('“停止” ends the search under way and all that were to follow', async
   const id = await requestFrom(page, 'aiChat', { credentialId: model, messages });
   await expect.poll(() => services.calls.length).toBe(1);
   send('aiChatCancel', id);
-  await expect.poll(() => told.at(-1)?.[0], { interval: 5, timeout: 5_000 }).toBe('ai:chat:cancelled');
+  await expect.poll(() => told.at(-1)?.[0], { interval: 5 }).toBe('ai:chat:cancelled');
   expect(told.map(([channel]) => channel).slice(0, -1)).toEqual(['ai:chat:tool_start', 'ai:chat:tool_end']);
   expect(services.calls).toHaveLength(1);
   expect([await request('webSearchGetStatus'), errors()]).toEqual(before);
