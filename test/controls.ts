@@ -19,7 +19,8 @@ export const controlsOf = (page: Page) => ({
   shows: (text: string) => page.getByText(text, { exact: true }).first().waitFor(),
   /** Picks an option of the select that has this label. */
   async choose(label: string, option: string): Promise<void> {
-    await page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) }).click();
+    const select = page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) });
+    await select.locator('.el-select__wrapper:not(.is-disabled)').click();
     await page.getByRole('option', { name: option }).click();
   },
   /** The second click comes when `effect`, which the first one has, could be clicked. */
@@ -46,7 +47,8 @@ export const controlsOf = (page: Page) => ({
   /** Opens a page anew, also where it is already open. The former one has faded out: pages may look alike. */
   async visit(path: string): Promise<void> {
     const goTo = async (address: string) => {
-      const former = await page.locator('main > *').first().elementHandle();
+      // One that is just leaving is followed by another before the wanted one.
+      const former = await page.locator('main > :not(.fade-leave-active)').first().elementHandle();
       await page.evaluate((hash) => void (location.hash = hash), address);
       await former!.waitForElementState('hidden');
     };
