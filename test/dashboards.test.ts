@@ -34,10 +34,7 @@ afterAll(async () => {
 
 const toast = (text: string) => page.locator('.el-message', { hasText: text }).last().waitFor();
 const main = () => page.locator('main').innerText();
-async function pick(name: string) {
-  await page.locator('main .el-select__wrapper').first().click();
-  await page.getByRole('option', { name }).click();
-}
+const pick = (node: string) => app.choose('请选择节点', node);
 
 test('the overview tells how each node is, and leads to the history of the one that is pressed', async () => {
   gateway.answer('GET /system', () => good({ cpu: 23.4, memory: 61 }));

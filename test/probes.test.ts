@@ -41,10 +41,7 @@ const paths = (node: FleetPeer) => node.calls.map(({ path }) => path);
 const writes = (node: FleetPeer) =>
   node.calls.filter(({ method }) => method !== 'GET').map(({ method, path, body }) => [method, path, body]);
 
-async function pick(name: string) {
-  await main().locator('.el-select__wrapper').first().click();
-  await page.getByRole('option', { name }).click();
-}
+const pick = (node: string) => app.choose('请选择节点', node);
 async function openOn(node: string, path: string) {
   await app.visit(path);
   await pick(node);
