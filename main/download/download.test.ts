@@ -30,8 +30,8 @@ const downloads = () => readdirSync(app.getPath('downloads'));
 async function finished<Options>(
   download: (page: WebContents, options: Options) => string,
   options: Options,
+  told: TaskProgressEvent[] = [],
 ) {
-  const told: TaskProgressEvent[] = [];
   const send = (_channel: string, progress: TaskProgressEvent) => told.push(progress);
   const task = taskManager.getTask(download({ send, isDestroyed: () => false } as never, options))!;
   await expect.poll(() => told.at(-1)?.status).toMatch(/completed|failed|cancelled/);
@@ -82,10 +82,12 @@ test('a download that does not end well leaves nothing behind', async () => {
     response.writeHead(200).write('begun');
     return new Promise(() => {});
   });
-  const cancelled = finished(downloadNodeFile, { nodeId: '1', path: '/endless' });
+  const told: TaskProgressEvent[] = [];
+  const cancelled = finished(downloadNodeFile, { nodeId: '1', path: '/endless' }, told);
   await expect.poll(downloads).toContain('endless');
-  taskManager.cancelTask(taskManager.getTasks().at(-1)!.id);
-  const { status, told } = await cancelled;
+  await expect.poll(() => told).toHaveLength(1);
+  taskManager.cancelTask(told[0]!.taskId);
+  const { status } = await cancelled;
   expect([status, told[0]!.progress, told[0]!.message]).toEqual(['cancelled', -1, '已下载 0.00 MB']);
   expect(downloads()).toEqual(before);
 });
