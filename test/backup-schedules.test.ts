@@ -129,7 +129,7 @@ test('a switch moves only on success, and only on its own node', async () => {
 
   const late = east.faults.hold('/backup/schedules');
   await flip('pg18');
-  await app.choose('请选择节点', '华西');
+  await app.pickNode('华西');
   await app.shows('redis');
   await late.release();
   await app.settled();
@@ -140,14 +140,14 @@ test('a switch moves only on success, and only on its own node', async () => {
 });
 
 test("one node's S3 status is never shown for another", async () => {
-  await app.choose('请选择节点', '华东');
+  await app.pickNode('华东');
   await app.button('S3 : 已配置').click();
   await app.button('禁用').waitFor();
   await app.button('取消').click();
   await closed();
 
   const late = west.faults.hold('/backup/s3');
-  await app.choose('请选择节点', '华西');
+  await app.pickNode('华西');
   await app.button('S3 配置').click();
   await app.button('提交到被控').waitFor();
   expect(await app.button('禁用').count()).toBe(0);
@@ -157,7 +157,7 @@ test("one node's S3 status is never shown for another", async () => {
 });
 
 test('S3 is disabled with a warning about its schedules, and a schedule is deleted', async () => {
-  await app.choose('请选择节点', '华东');
+  await app.pickNode('华东');
   await app.button('S3 配置').click();
   await app.button('禁用').click();
   await app.button('确定禁用').click();

@@ -118,7 +118,7 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
 
 test('a failed installation keeps the form, and the next one takes the password that was stored', async () => {
   await app.visit('/node/container-editor?appId=mysql8');
-  await app.choose('请选择节点', '甲 (1)');
+  await app.pickNode('甲 (1)');
   const password = await field('root 密码').inputValue();
   await field('镜像').fill('mysql:8.4-typed');
   await app.button('安装应用').click();
@@ -169,7 +169,7 @@ test('a container is updated only on the node that it was read from', async () =
 
   await app.visit('/node/container-editor?name=web&nodeId=2');
   await expect.poll(() => field('镜像').inputValue()).toBe('nginx:2');
-  await app.choose('请选择节点', '甲 (1)');
+  await app.pickNode('甲 (1)');
   await app.shows('该容器位于节点 "乙 (2)"，请切换回该节点后再更新');
   expect(await app.button('更新应用').isDisabled()).toBe(true);
 
@@ -183,7 +183,7 @@ test('a container is updated only on the node that it was read from', async () =
   const late = second.faults.hold('/containers/web/inspect');
   await app.visit('/node/container-editor?name=web&nodeId=2');
   await late.reached;
-  await app.choose('请选择节点', '甲 (1)');
+  await app.pickNode('甲 (1)');
   await late.release();
   await app.settled();
   expect(await field('镜像').inputValue()).toBe('typed');
@@ -202,7 +202,7 @@ test('an imported line survives every failure, and a late success spares the nex
   await app.shows('请输入以 docker run 开头的命令');
   await field('docker run 命令').fill('docker run --name cache redis:8 redis-server --requirepass s3cret');
   await app.button('解析并填充').click();
-  await app.choose('请选择节点', '乙 (2)');
+  await app.pickNode('乙 (2)');
 
   await loadByName('nothing');
   await app.shows('容器不存在: nothing');

@@ -45,7 +45,6 @@ afterAll(async () => {
 
 const card = (name: string) => page.getByRole('article', { name, exact: true });
 const cardNames = () => page.locator('article header b').allTextContents();
-const pickNode = (remark: string) => app.choose('请选择节点', remark);
 const lastCall = (node: FleetPeer, method: string) => node.calls.findLast((call) => call.method === method);
 
 async function fromMenu(name: string, entry: string) {
@@ -228,7 +227,7 @@ test('a stop locks the cards of its own node only, and a late list never shows u
   await list.reached;
   expect(await button(card('web'), '停止').isDisabled()).toBe(true);
 
-  await pickNode('乙');
+  await app.pickNode('乙');
   await card('web').getByText('caddy:2').waitFor();
   await button(card('web'), '停止').click();
   await button(card('web'), '启动').waitFor();
@@ -241,7 +240,7 @@ test('a stop locks the cards of its own node only, and a late list never shows u
 
 test('a node that refuses shows its reason in place of the cards', async () => {
   first.faults.set('/containers', { refuse: 'Docker 未运行' });
-  await pickNode('甲');
+  await app.pickNode('甲');
   await page.locator('.failed').getByText('Docker 未运行').waitFor();
   first.faults.clear();
   await app.button('重试').click();

@@ -11,6 +11,12 @@ export async function closeWindow(page: Page): Promise<void> {
   await closed;
 }
 
+async function choose(page: Page, label: string, option: string): Promise<void> {
+  const select = page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) });
+  await select.locator('.el-select__wrapper:not(.is-disabled)').click();
+  await page.getByRole('option', { name: option }).click();
+}
+
 /** How tests find what is in a window. */
 export const controlsOf = (page: Page) => ({
   button: (name: string) => button(page, name),
@@ -18,11 +24,9 @@ export const controlsOf = (page: Page) => ({
   /** Waits until exactly this text is on the screen. */
   shows: (text: string) => page.getByText(text, { exact: true }).first().waitFor(),
   /** Picks an option of the select that has this label. */
-  async choose(label: string, option: string): Promise<void> {
-    const select = page.locator('.el-select', { has: page.getByRole('combobox', { name: label }) });
-    await select.locator('.el-select__wrapper:not(.is-disabled)').click();
-    await page.getByRole('option', { name: option }).click();
-  },
+  choose: (label: string, option: string) => choose(page, label, option),
+  /** Picks the node that the page works on. */
+  pickNode: (name: string) => choose(page, '请选择节点', name),
   /** The second click comes when `effect`, which the first one has, could be clicked. */
   async doubleClick(target: Locator, effect: Locator): Promise<void> {
     await target.click({ trial: true });

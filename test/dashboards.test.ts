@@ -34,7 +34,6 @@ afterAll(async () => {
 
 const toast = (text: string) => page.locator('.el-message', { hasText: text }).last().waitFor();
 const main = () => page.locator('main').innerText();
-const pick = (node: string) => app.choose('请选择节点', node);
 
 test('the overview tells how each node is, and leads to the history of the one that is pressed', async () => {
   gateway.answer('GET /system', () => good({ cpu: 23.4, memory: 61 }));
@@ -109,7 +108,7 @@ test('the history of one node never stands under the name of another', async () 
 
   shop.faults.set('/monitor', { refuse: '监控数据库正在维护' });
   shop.faults.set('/system/disks', { missing: true });
-  await pick('商城 (2)');
+  await app.pickNode('商城 (2)');
   await page.locator('main').getByText('获取监控数据失败: 监控数据库正在维护').waitFor();
   expect(await main()).not.toMatch(/EPYC|CPU 使用率|\/data/);
   expect(await app.button('AI 分析').isDisabled()).toBe(true);
@@ -131,9 +130,9 @@ test('processes come from the chosen node only, and a failure ends their refresh
   shop.answer('GET /processes', only('mysqld'));
   const late = gateway.faults.hold('/processes');
   await app.visit('/system/process');
-  await pick('网关 (1)');
+  await app.pickNode('网关 (1)');
   await late.reached;
-  await pick('商城 (2)');
+  await app.pickNode('商城 (2)');
   await page.getByRole('cell', { name: 'mysqld' }).first().waitFor();
   await late.release();
   await app.settled();

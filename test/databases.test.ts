@@ -37,7 +37,6 @@ afterAll(async () => {
 const row = (dbName: string) =>
   page.getByRole('row').filter({ has: page.getByTitle(dbName, { exact: true }) });
 const openSettings = () => button(page.getByRole('main'), '设置').click();
-const pickNode = (remark: string) => app.choose('请选择节点', remark);
 const bodyOf = (method: string, end: string) =>
   first.calls.findLast((call) => call.method === method && call.path.endsWith(end))?.body;
 const stored = (serviceType: 'mysql' | 'postgres', containerName: string) =>
@@ -247,7 +246,7 @@ test('a failure is shown as one, and a late reply stays with its node', async ()
   const late = first.faults.hold('/dbmanage/mysql/mysql8/databases');
   await app.button('刷新').click();
   await late.reached;
-  await pickNode('乙');
+  await app.pickNode('乙');
   await app.shows('暂无数据库，点击右上角「新建数据库」');
   await late.release();
   await app.settled();
@@ -260,7 +259,7 @@ describe('Redis', () => {
   test('a password is set, takes effect at the restart, and is removed', async () => {
     await app.visit('/database/redis');
     await app.shows('redis:6379');
-    await pickNode('甲');
+    await app.pickNode('甲');
     await card('密码管理').getByLabel('新密码').fill('Redis-secret');
     await app.button('设置密码').click();
     await app.shows('待重启生效');

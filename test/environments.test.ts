@@ -428,14 +428,14 @@ test('containers of the same name on two nodes are never mixed up, and each open
   const late = first.faults.hold('/go/web/status');
   await button(drawer(), '刷新').click();
   await closeDrawer();
-  await app.choose('请选择节点', '乙');
+  await app.pickNode('乙');
   await button(card('web'), '详情').click();
   await holds(drawer(), 'golang:1.24');
   await late.release();
   await app.settled();
   expect(await drawer().textContent()).not.toContain('golang:1.23');
   await closeDrawer();
-  await app.choose('请选择节点', '甲');
+  await app.pickNode('甲');
 });
 
 test('an old agent locks the cards, and a refusing node says why', async () => {
@@ -448,7 +448,7 @@ test('an old agent locks the cards, and a refusing node says why', async () => {
   expect(locked).toEqual(['初始化', '详情']);
 
   second.faults.set('/containers', { refuse: 'Docker 未运行' });
-  await app.choose('请选择节点', '乙');
+  await app.pickNode('乙');
   await holds(page.locator('main .failed'), 'Docker 未运行');
   expect(await notice.count()).toBe(0);
   second.faults.clear();

@@ -98,7 +98,7 @@ test("one node's rules and late replies never show under another", async () => {
   await button(app.page.locator('main'), '关闭').click();
   await answer('关闭防火墙', '关闭');
   const status = host.faults.hold('/firewall/status');
-  await app.choose('请选择节点', '宿主');
+  await app.pickNode('宿主');
   await status.reached;
   expect(await app.button('删除').count()).toBe(0);
   await status.release();

@@ -358,7 +358,7 @@ test('two nodes with the same folders are never mixed up', async () => {
   const late = first.faults.hold('/file-list');
   await app.button('刷新').click();
   await late.reached;
-  await app.choose('请选择节点', '乙');
+  await app.pickNode('乙');
   await row('www').waitFor();
   // The overview, where the window began, has asked it how it is.
   expect(second.calls.map(({ path }) => path).filter((path) => path !== '/system')).toEqual([
@@ -372,14 +372,14 @@ test('two nodes with the same folders are never mixed up', async () => {
   expect(await page.getByText('已选择').count()).toBe(0);
   expect(await clipboard().getByRole('row').count()).toBe(0);
 
-  await app.choose('请选择节点', '甲');
+  await app.pickNode('甲');
   await app.button('子').click();
   expect(await app.button('移动到当前目录').isDisabled()).toBe(true);
   await tick(clipboard().getByRole('row', { name: '同名.txt' }));
   const move = first.faults.hold('/file/move');
   await app.button('移动到当前目录').click();
   await answer('移动确认', '移动');
-  await app.choose('请选择节点', '乙');
+  await app.pickNode('乙');
   await row('同名.txt').getByRole('button', { name: '到剪切板' }).click();
   await move.release();
   await finishTask();

@@ -41,10 +41,9 @@ const paths = (node: FleetPeer) => node.calls.map(({ path }) => path);
 const writes = (node: FleetPeer) =>
   node.calls.filter(({ method }) => method !== 'GET').map(({ method, path, body }) => [method, path, body]);
 
-const pick = (node: string) => app.choose('请选择节点', node);
 async function openOn(node: string, path: string) {
   await app.visit(path);
-  await pick(node);
+  await app.pickNode(node);
 }
 
 test('a probe of each kind is defined, and a refused one keeps what was typed', async () => {
@@ -125,7 +124,7 @@ test("a switch moves only on success, and never on another node's task of the sa
   const late = east.faults.hold('/probe/tasks/2');
   await toggle.click();
   await late.reached;
-  await pick('华西');
+  await app.pickNode('华西');
   await toggle.waitFor();
   await late.release();
   await app.settled();
@@ -201,7 +200,7 @@ test("the probe dashboard charts one node's task, and forgets it with the node",
   expect(await figure('总探测')).toContain('-');
 
   west.calls.length = 0;
-  await pick('华西');
+  await app.pickNode('华西');
   await app.shows('请选择一个探测任务');
   await app.choose('探测任务', '商城证书 (TLS证书)');
   await expect.poll(() => figure('总探测')).toContain('168');
@@ -220,7 +219,7 @@ test('the traffic report follows its filters, starts afresh on another node and 
   await page.locator('canvas').nth(3).waitFor();
 
   west.faults.set('/caddy', { missing: true });
-  await pick('华西');
+  await app.pickNode('华西');
   await app.shows('获取文件列表失败: HTTP 404');
   await app.shows('获取数据失败');
   await expect

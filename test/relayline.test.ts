@@ -36,7 +36,7 @@ const running = () => app.page.evaluate(async () => (await api.relaylineList()).
 
 async function openForwards() {
   await app.visit('/system/relayline');
-  await app.choose('请选择节点', '商城');
+  await app.pickNode('商城');
 }
 
 async function startForward(remotePort: number, mode: string): Promise<number> {
@@ -150,7 +150,7 @@ test("a late switch stops the forward of the node of the press, and leaves the o
   await openForwards();
   const held = shop.faults.hold(`/relayline/api/whitelist/${id}`);
   await entry(8080).locator('.el-switch').click();
-  await app.choose('请选择节点', '博客');
+  await app.pickNode('博客');
   await app.shows('博客后台');
   await held.release();
   await expect.poll(running).toMatchObject([{ nodeId: 2 }]);

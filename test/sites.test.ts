@@ -236,7 +236,7 @@ test('the address opens its own node, and nothing of that node shows under the n
   await app.button('刷新').click();
   await held.reached;
   const callsBefore = first.calls.length;
-  await app.choose('请选择节点', '甲');
+  await app.pickNode('甲');
   await held.release();
   await app.settled();
   await app.shows('请选择要编辑的站点');
@@ -245,7 +245,7 @@ test('the address opens its own node, and nothing of that node shows under the n
   await app.visit('/website/site');
   await notice().waitFor();
   second.faults.set('/', { refuse: '节点故障' });
-  await app.choose('请选择节点', '乙');
+  await app.pickNode('乙');
   await app.shows('节点故障');
   await app.shows('Caddy : 未知');
   expect([await notice().count(), await row('old.test').count()]).toEqual([0, 0]);
@@ -272,7 +272,7 @@ test("a site's folder opens on its own node, whichever the file manager had", as
   await app.shows('甲 (1)');
 
   await app.visit('/website/site');
-  await app.choose('请选择节点', '乙');
+  await app.pickNode('乙');
   await button(row('other.test'), '打开站点目录').click();
   await row('home.html').waitFor();
 });

@@ -39,10 +39,9 @@ const total = (count: number) => app.shows(`共 ${count} 条数据`);
 const changesOn = (node: FleetPeer) => node.calls.filter(({ method }) => method !== 'GET');
 const lastChangeOn = (node: FleetPeer) => changesOn(node).at(-1);
 
-const pick = (node: string) => app.choose('请选择节点', node);
 async function open(path: string, node = '商城') {
   await app.visit(path);
-  await pick(node);
+  await app.pickNode(node);
 }
 
 describe('the app store', () => {
@@ -233,10 +232,10 @@ describe('networks', () => {
     await open('/node/network', '博客');
     await total(4);
     const held = shop.faults.hold('/networks');
-    await pick('商城');
+    await app.pickNode('商城');
     await app.shows('加载网络列表中...');
     await total(0);
-    await pick('博客');
+    await app.pickNode('博客');
     await total(4);
     await held.release();
     await app.settled();

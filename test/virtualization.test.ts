@@ -33,7 +33,6 @@ const drawer = () => app.dialog('实例详情');
 const section = (name: string) => drawer().getByRole('region', { name });
 const row = (place: Locator, text: string) => place.getByRole('row').filter({ hasText: text });
 const openTab = (name: string) => drawer().getByRole('tab', { name }).click();
-const pickNode = (remark: string) => app.choose('请选择节点', remark);
 const lastChange = () => first.calls.findLast(({ method }) => method !== 'GET')!;
 
 async function confirm(title: string, answer: string) {
@@ -74,10 +73,10 @@ test('a new node leads to its initialisation, which can be tried again after a r
   await app.button('立即同步').click();
   await app.shows('已同步');
 
-  await pickNode('乙');
+  await app.pickNode('乙');
   await app.button('初始化 Incus').waitFor();
   expect(await page.getByText('防火墙联动').count()).toBe(0);
-  await pickNode('甲');
+  await app.pickNode('甲');
   await app.shows('Incus 运行中');
 });
 
@@ -350,7 +349,7 @@ test('late replies show under no other instance or node, and a refused list says
   second.virt.add({ name: 'web', status: 'Error' });
   const lateList = first.faults.hold('/virt/instances');
   await app.button('刷新').click();
-  await pickNode('乙');
+  await app.pickNode('乙');
   await card('web').getByText('状态切换中…').waitFor();
   await lateList.release();
   await app.settled();
