@@ -8,6 +8,7 @@ import { dialog } from './main/dialog';
 import { ipcMain } from './main/ipcMain';
 import { Menu, MenuItem } from './main/menu';
 import { nativeImage } from './main/nativeImage';
+import { powerMonitor } from './main/powerMonitor';
 import { screen } from './main/screen';
 import { session } from './main/session';
 import { shell } from './main/shell';
@@ -21,6 +22,7 @@ const electron = {
   Menu,
   MenuItem,
   nativeImage,
+  powerMonitor,
   screen,
   session,
   shell,
@@ -35,6 +37,7 @@ export {
   Menu,
   MenuItem,
   nativeImage,
+  powerMonitor,
   screen,
   session,
   shell,

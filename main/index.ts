@@ -1,6 +1,6 @@
 import { setDefaultAutoSelectFamilyAttemptTimeout } from 'node:net';
 import { fileURLToPath } from 'node:url';
-import { app, BrowserWindow, session } from 'electron';
+import { app, BrowserWindow, powerMonitor, session } from 'electron';
 import { governEmbeddedPages, prepareBrowserSession } from './browser/embedded-pages';
 import { ensureCA, startClientCertWatcher } from './certificate/authority';
 import { prepareKeyPair } from './certificate/key-pair';
@@ -18,6 +18,7 @@ import { maybeBootstrapPanelLogin } from './panel/browser-login';
 import { relaylineManager } from './relayline/manager';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/modes';
+import { closeIdleConnections } from './transport/exchange';
 import { bringToFront } from './window/focus';
 import { setMenuBar } from './window/menu-bar';
 import { grantOnly, isGrantedToWindows } from './window/permissions';
@@ -53,6 +54,7 @@ async function start(): Promise<void> {
   await attempt('证书检测启动失败', startClientCertWatcher);
   registerFamilies();
   startSync();
+  powerMonitor.on('resume', closeIdleConnections);
   createWindow();
   hasStarted = true;
   // The system may take minutes to list its authorities.

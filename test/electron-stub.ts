@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -25,3 +26,4 @@ export const webContents = { fromId: vi.fn() };
 export const session = { fromPartition: vi.fn() };
 export const nativeImage = {};
 export const screen = { getPrimaryDisplay: () => ({ workAreaSize: { width: 1920, height: 1080 } }) };
+export const powerMonitor = new EventEmitter();

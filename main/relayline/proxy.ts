@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { Agent } from 'node:https';
+import type { Agent } from 'node:https';
 import { PassThrough } from 'node:stream';
 import { finished } from 'node:stream/promises';
 import type { RelaylineMapping } from '@bridge/relayline';
@@ -7,7 +7,7 @@ import { getClientCert, type ClientCertBundle } from '../certificate/authority';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
 import { resolveNodeAddress } from '../transport/address';
-import { exchange, IdleTooLong, type Peer } from '../transport/exchange';
+import { closePool, exchange, IdleTooLong, openPool, type Peer } from '../transport/exchange';
 import { isFromForeignPage } from './foreign-page';
 import { cutOff, LOOPBACK, routeOf, TITLE, whyAgentFailed, type Listener } from './forward';
 import { staysInForward } from './target';
@@ -40,15 +40,15 @@ export function createProxy(mapping: RelaylineMapping): Listener {
     server,
     disconnect() {
       server.closeAllConnections();
-      entry.agent?.destroy();
+      if (entry.agent) closePool(entry.agent);
     },
   };
 }
 
 function ensureAgent(entry: ProxyEntry, { cert }: ClientCertBundle): Agent {
   if (entry.agent && entry.certFingerprint === cert) return entry.agent;
-  entry.agent?.destroy();
-  entry.agent = new Agent({ keepAlive: true, maxSockets: MAX_SOCKETS_PER_HOST, timeout: PROXY_TIMEOUT });
+  if (entry.agent) closePool(entry.agent);
+  entry.agent = openPool({ maxSockets: MAX_SOCKETS_PER_HOST, timeout: PROXY_TIMEOUT });
   entry.certFingerprint = cert;
   return entry.agent;
 }

@@ -1,6 +1,6 @@
 import { X509Certificate } from 'node:crypto';
 import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
-import { Agent, request as openRequest } from 'node:https';
+import { Agent, request as openRequest, type AgentOptions } from 'node:https';
 import { isIPv6 } from 'node:net';
 import { pipeline, Readable } from 'node:stream';
 import tls, { type PeerCertificate } from 'node:tls';
@@ -31,8 +31,32 @@ export class IdleTooLong extends Error {}
 /** After so long a silence the system asks whether the other end is still there, and ends the connection if it is not. */
 export const PROBE_AFTER_MS = 15_000;
 
+const pools = new Set<Agent>();
+
+/**
+ * Keeps connections for further requests. Since 2026 Node keeps none whose certificate was checked by a function that
+ * only the request has, so the agent has it, too.
+ */
+export function openPool(options: AgentOptions): Agent {
+  const pool = new Agent({ keepAlive: true, checkServerIdentity, ...options });
+  pools.add(pool);
+  return pool;
+}
+
+/** Ends its running requests, too. */
+export function closePool(pool: Agent): void {
+  pools.delete(pool);
+  pool.destroy();
+}
+
+/** One that died while the computer slept would cost the next request its whole time limit. */
+export function closeIdleConnections(): void {
+  for (const { freeSockets } of pools)
+    for (const socket of Object.values(freeSockets).flat()) socket!.destroy();
+}
+
 /** Keeps connections apart by address and identity: who renews a certificate gets new ones. */
-const connections = new Agent({ keepAlive: true, timeout: 30_000 });
+const connections = openPool({ timeout: 30_000 });
 // The end of a certificate is its signature. The usual name holds all PEM texts and takes a quarter of a request's time.
 connections.getName = ({ host, port, cert } = {}) => `${host}:${port}:${String(cert).slice(-90)}`;
 

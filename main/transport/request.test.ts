@@ -5,8 +5,10 @@ import { smallAuthority } from '../../test/peers/fleet/certificates';
 import { startFleet } from '../../test/peers/fleet/in-process';
 import { startPeer, type FleetPeer } from '../../test/peers/fleet/peer';
 import { good } from '../../test/peers/fleet/routes';
+import { startRelay } from '../../test/peers/relay';
 import { installIdentity } from '../certificate/replica-identity';
 import { database } from '../core/database';
+import { closeIdleConnections } from './exchange';
 import { toTransportResult } from './forward';
 import { forwardRequest, streamRequest } from './request';
 
@@ -174,6 +176,23 @@ test('only a GET is repeated when the node has closed the idle connection', asyn
   await forwardRequest(1, { method: 'POST', path: '/once' });
   await expect(forwardRequest(1, { method: 'POST', path: '/once' })).rejects.toThrow('连接中断');
   expect(asked).toEqual(['GET', 'GET', 'GET', 'POST', 'POST']);
+});
+
+test('requests share a connection, and waking up closes only those that are idle', async () => {
+  const relay = await startRelay(node.port);
+  onTestFinished(() => relay.stop());
+  database.insert('nodes', { id: 9, type: '1', address: `127.0.0.1:${relay.port}` });
+  for (let count = 0; count < 10; count++) await forwardRequest(9, { path: '/version' });
+  expect(relay.accepted()).toBe(1);
+
+  const { release } = node.faults.hold('/tasks');
+  const running = forwardRequest(9, { path: '/tasks' });
+  await forwardRequest(9, { path: '/version' });
+  expect(relay.openConnections()).toBe(2);
+  closeIdleConnections();
+  await expect.poll(() => relay.openConnections()).toBe(1);
+  void release();
+  expect((await running).status).toBe(200);
 });
 
 test('streams a reply and ends it when aborted', async () => {
