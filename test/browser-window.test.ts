@@ -28,6 +28,10 @@ const pages: Record<string, string> = {
        open('/unasked.txt');
      </script>`,
   ),
+  '/form': html(
+    '填写中',
+    '<input aria-label="text"> <a href="/next">next</a><script>onbeforeunload = (event) => event.preventDefault()</script>',
+  ),
   '/next': html('下一页'),
   '/popup': html('弹出页'),
 };
@@ -84,6 +88,28 @@ test('goes back and forward in a tab, and opens pop-ups as tabs', async () => {
   expect(await tab('弹出页').getAttribute('aria-selected')).toBe('true');
   await tab('弹出页').getByRole('button', { name: '关闭标签' }).click();
   expect(await browser.getByRole('tab').count()).toBe(1);
+});
+
+test('a page with unsaved changes is left when the operator agrees', async () => {
+  await open('/form');
+  const form = await webView('/form');
+  // Else Playwright itself agrees.
+  form.on('dialog', () => {});
+  const text = form.getByLabel('text');
+  await text.click();
+  await text.pressSequentially('draft');
+
+  app.answerDialogs('留在此页', '离开', '离开');
+  const question = form.waitForEvent('dialog');
+  await button('刷新').click();
+  await question;
+  expect(await text.inputValue()).toBe('draft');
+  await button('刷新').click();
+  await expect.poll(() => text.inputValue()).toBe('');
+  await text.pressSequentially('draft');
+  await form.click('text=next', { noWaitAfter: true });
+  await tab('下一页').waitFor();
+  await tab('下一页').getByRole('button', { name: '关闭标签' }).click();
 });
 
 test('refuses what is not on the web, and says so in the log', async () => {

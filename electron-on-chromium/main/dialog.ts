@@ -1,4 +1,4 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { isHeadless } from '../commandLine';
 
@@ -54,6 +54,30 @@ async function choosePaths(kind: Kind, options: Options) {
 /** Each dialog may be given the window that it belongs to before its options. */
 const optionsOf = <Kind extends object>(args: unknown[]) => (args.at(-1) ?? {}) as Kind;
 
+function questionOf(args: unknown[]) {
+  const options = optionsOf<Electron.MessageBoxOptions>(args);
+  const { message, detail, title = '', buttons = ['OK'], defaultId = 0, cancelId = defaultId } = options;
+  const answers = process.env.SHELL_DIALOG_ANSWERS;
+  return {
+    /** Where nobody can be asked. */
+    answer: answers ? nextAnswer(answers)[0] ?? '' : isHeadless ? '' : undefined,
+    args: [
+      '--list',
+      '--hide-header',
+      `--title=${title}`,
+      `--text=${[message, detail].filter(Boolean).join('\n\n')}`,
+      '--column=',
+      ...buttons,
+    ],
+    responseTo(chosen: string | undefined) {
+      const response = buttons.indexOf(chosen?.trim() ?? '');
+      return response === -1 ? cancelId : response;
+    },
+  };
+}
+
+const reportMissing = (error: Error) => void console.error(error.message);
+
 export const dialog = {
   async showOpenDialog(...args: unknown[]): Promise<Electron.OpenDialogReturnValue> {
     const filePaths = await choosePaths('open', optionsOf(args));
@@ -66,19 +90,15 @@ export const dialog = {
   },
 
   async showMessageBox(...args: unknown[]): Promise<Electron.MessageBoxReturnValue> {
-    const options = optionsOf<Electron.MessageBoxOptions>(args);
-    const { message, detail, title = '', buttons = ['OK'], defaultId = 0, cancelId = defaultId } = options;
-    if (isHeadless) return { response: cancelId, checkboxChecked: false };
-    const chosen = await zenity([
-      '--list',
-      '--hide-header',
-      `--title=${title}`,
-      `--text=${[message, detail].filter(Boolean).join('\n\n')}`,
-      '--column=',
-      ...buttons,
-    ]).catch((error: Error) => void console.error(error.message));
-    const response = buttons.indexOf(chosen?.trim() ?? '');
-    return { response: response === -1 ? cancelId : response, checkboxChecked: false };
+    const question = questionOf(args);
+    const chosen = question.answer ?? (await zenity(question.args).catch(reportMissing));
+    return { response: question.responseTo(chosen), checkboxChecked: false };
+  },
+
+  showMessageBoxSync(...args: unknown[]): number {
+    const question = questionOf(args);
+    const ask = () => spawnSync('zenity', question.args, { encoding: 'utf8' }).stdout;
+    return question.responseTo(question.answer ?? ask());
   },
 
   showErrorBox(title: string, content: string) {

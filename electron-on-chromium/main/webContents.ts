@@ -10,6 +10,7 @@ import { createNavigation, type Navigation } from './navigation';
 import { emitConsoleMessages, writeConsole } from './pageConsole';
 import { openLine, type PageLine } from './pageLine';
 import { readScript, WATCHERS_WORLD } from './pageScripts';
+import { isPrevented } from './preventable';
 import type { Session } from './session';
 
 type WindowOpenHandler = Parameters<Electron.WebContents['setWindowOpenHandler']>[0];
@@ -124,7 +125,10 @@ export class WebContents extends EventEmitter implements Covered {
       this.emit('render-process-gone', {}, { reason: 'crashed', exitCode: 1 }),
     );
     devtools.on('Page.javascriptDialogOpening', async ({ type, message }) => {
-      const accept = await answerPageDialog(type, message);
+      const accept =
+        type === 'beforeunload'
+          ? isPrevented(this, 'will-prevent-unload')
+          : await answerPageDialog(type, message);
       await devtools.send('Page.handleJavaScriptDialog', { accept }).catch(() => {}); // a test has answered it
     });
     frames.set(page.targetId, this);

@@ -1,4 +1,4 @@
-import { app, Menu, session, type WebContents } from 'electron';
+import { app, dialog, Menu, session, type WebContents } from 'electron';
 import { browser } from '@bridge/window';
 import { tell } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -31,6 +31,7 @@ export function governEmbeddedPages({ onLoaded }: { onLoaded: (page: WebContents
     keepToTheWeb(page);
     reportTabState(page);
     offerPageMenu(page);
+    askBeforeLosingChanges(page);
     page.on('did-finish-load', () => onLoaded(page));
     if (process.env.ELECTRON_RENDERER_URL) toggleToolsWithF12(page);
   });
@@ -87,6 +88,22 @@ function offerPageMenu(page: WebContents): void {
       { label: '剪切', enabled: editFlags.canCut, click: () => page.cut() },
       { label: '粘贴', enabled: editFlags.canPaste, click: () => page.paste() },
     ]).popup();
+  });
+}
+
+/** Without an answer the page would stay, whatever was pressed. The event waits for no promise. */
+function askBeforeLosingChanges(page: WebContents): void {
+  page.on('will-prevent-unload', (event) => {
+    const window = getBrowserWindow();
+    if (!window) return;
+    const answer = dialog.showMessageBoxSync(window, {
+      type: 'question',
+      message: '要离开此页面吗？',
+      detail: '您所做的更改可能不会保存。',
+      buttons: ['离开', '留在此页'],
+      cancelId: 1,
+    });
+    if (answer === 0) event.preventDefault();
   });
 }
 

@@ -20,8 +20,11 @@ export interface EmulatorOptions extends Partial<TerminalSize> {
 
 export type Emulator = ReturnType<typeof openEmulator>;
 
+/** On a Mac, Command-V pastes and Ctrl-V belongs to what runs in the terminal. */
+const pastesWithCtrl = !navigator.platform.startsWith('Mac');
+
 const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
-  key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
+  pastesWithCtrl && key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
 
 /**
  * Output that comes while the last piece is still being parsed is written as one: the emulator lets a frame be drawn
