@@ -55,6 +55,8 @@ export const controlsOf = (page: Page) => ({
       const former = await page.locator('main > :not(.fade-leave-active)').first().elementHandle();
       await page.evaluate((hash) => void (location.hash = hash), address);
       await former!.waitForElementState('hidden');
+      // The handle would keep that page in memory.
+      await former!.dispose();
     };
     if (new URL(page.url()).hash === `#${path}`) await goTo('/about');
     await goTo(path);

@@ -164,6 +164,18 @@ test('Chinese input and a paste of 200 KB arrive whole', async () => {
   await expect.poll(async () => (await terminal.lines()).join(''), PATIENCE).toBe('>');
 });
 
+test('on a Mac Ctrl-V belongs to what runs in the terminal', async () => {
+  const { page } = terminal;
+  await page.evaluate(() => Object.defineProperty(navigator, 'platform', { value: 'MacIntel' }));
+  await terminal.connect('甲');
+  await run('cat -v');
+  // The first one makes the terminal take the second as it is.
+  await page.keyboard.press('Control+v');
+  await page.keyboard.press('Control+v');
+  await page.keyboard.press('Enter');
+  await terminal.showsLine(/^\^V\s*$/);
+});
+
 test('two tabs that connect at once each get their own server', async () => {
   const letThrough = await addSlowCredential('慢');
   await newTab();
