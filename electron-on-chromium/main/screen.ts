@@ -4,7 +4,10 @@ import { isHeadless } from '../commandLine';
 /** Of the headless browser, and of a desktop that does not tell. */
 const USUAL = { width: 1920, height: 1080 };
 
-/** What the desktop's own panels leave free. */
+/** The most that desktops add above a window. How much it is shows only once a window stands. */
+const TITLE_BAR = 40;
+
+/** What the desktop's own panels and a window's title bar leave free. */
 function readWorkArea(): Electron.Size {
   if (isHeadless) return USUAL;
   try {
@@ -14,7 +17,7 @@ function readWorkArea(): Electron.Size {
       timeout: 1000,
     });
     const [, , width, height] = (answer.match(/\d+/g) ?? []).map(Number);
-    return width && height ? { width, height } : USUAL;
+    return width && height ? { width, height: height - TITLE_BAR } : USUAL;
   } catch {
     return USUAL;
   }
