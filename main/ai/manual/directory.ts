@@ -133,8 +133,11 @@ export const featureDocsDirectory: DocDirectoryEntry[] = [
       '换IP',
       '系统日志',
       '任务队列',
+      '磁盘满',
+      '变更记录',
     ],
-    summary: '文件、进程、Relayline、防火墙、备份、探测，以及节点列表、系统日志、任务队列与下载',
+    summary:
+      '文件、进程、Relayline、防火墙、备份、探测，以及节点列表、系统日志、任务队列与下载；磁盘满了和查看改动的步骤',
   },
   {
     id: 'virt',
