@@ -212,10 +212,10 @@ test('the traffic report follows its filters, starts afresh on another node and 
   await app.choose('站点域名', 'shop.example.com');
   await app.choose('日志文件', 'access-previous.log');
   await main().getByText('分钟', { exact: true }).click();
-  await app.choose('小时', '09 时');
+  await app.choose('小时', '00 时');
   await expect
     .poll(() => paths(east).at(-1))
-    .toBe('/caddy/log/analysis?file=access-previous.log&domain=shop.example.com&granularity=minute&hour=9');
+    .toBe('/caddy/log/analysis?file=access-previous.log&domain=shop.example.com&granularity=minute&hour=0');
   await page.locator('canvas').nth(3).waitFor();
 
   west.faults.set('/caddy', { missing: true });
@@ -224,7 +224,7 @@ test('the traffic report follows its filters, starts afresh on another node and 
   await app.shows('获取数据失败');
   await expect
     .poll(() => paths(west).toSorted())
-    .toEqual(['/caddy/log/analysis?file=access.log&granularity=minute&hour=9', '/caddy/log/files']);
+    .toEqual(['/caddy/log/analysis?file=access.log&granularity=minute&hour=0', '/caddy/log/files']);
   expect(await page.locator('body').textContent()).not.toMatch(/access-previous|shop\.example|总请求/);
   await app.button('问 AI').click();
   await app.shows('暂无分析数据，当前被控可能不是新版本，请升级后重试');

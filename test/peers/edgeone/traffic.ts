@@ -28,7 +28,10 @@ export function timingRecord(
   const start = Date.parse(query.StartTime) / 1000;
   const span = Date.parse(query.EndTime) / 1000 - start;
   const interval = intervalOf(span);
-  const times = Array.from({ length: Math.ceil(span / interval) }, (_, index) => start + index * interval);
+  const times = Array.from(
+    { length: Math.ceil(span / interval) },
+    (_, index) => start + index * interval,
+  ).filter((time) => time <= Date.now() / 1000);
 
   const TypeValue = query.MetricNames.map((MetricName) => {
     const flux = MetricName.replace('Bandwidth', 'Flux').replace('bandwidth', 'flux');

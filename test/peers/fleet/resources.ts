@@ -51,12 +51,13 @@ export const resources: Family = ({ answer }) => {
 
   answer('GET /monitor', ({ query }) => {
     const midnight = new Date().setHours(0, 0, 0, 0) - Number(query.get('day_offset')) * 24 * HOUR;
-    const points =
+    const times =
       query.get('granularity') === 'minute'
-        ? Array.from({ length: 60 }, (_, index) =>
-            point(midnight + Number(query.get('hour')) * HOUR + index * MINUTE),
+        ? Array.from(
+            { length: 60 },
+            (_, index) => midnight + Number(query.get('hour')) * HOUR + index * MINUTE,
           )
-        : Array.from({ length: 24 }, (_, index) => point(midnight + index * HOUR));
+        : Array.from({ length: 24 }, (_, index) => midnight + index * HOUR);
     return {
       success: true,
       api_version: 2,
@@ -67,7 +68,7 @@ export const resources: Family = ({ answer }) => {
         MemorySizeMB: 15_988,
         DiskSizeMB: 204_800,
       },
-      points,
+      points: times.filter((time) => time <= Date.now()).map(point),
       summary: {
         cpu: { avg: 41.2, min: 14.8, max: 66.1, peakTime: '18:00', stdDev: 14.3 },
         memory: { avg: 58.4, min: 51.2, max: 64.9, peakTime: '18:00', stdDev: 4.2 },

@@ -36,14 +36,17 @@ function bucketOf(minute: number, secs: number, weight: number) {
 function analysisOf(query: URLSearchParams) {
   const day = Math.max(0, lastDays().indexOf(query.get('day') ?? ''));
   const weight = (DOMAINS.get(query.get('domain') ?? '') ?? 1) * (1 - day / 10);
-  const minutes =
+  const now = new Date();
+  const lastMinute = day ? 1439 : now.getHours() * 60 + now.getMinutes();
+  const wholeDay =
     query.get('granularity') === 'minute'
       ? Array.from({ length: 60 }, (_, index) => bucketOf(Number(query.get('hour')) * 60 + index, 60, weight))
       : Array.from({ length: 24 }, (_, hour) => bucketOf(hour * 60, 3600, weight));
+  const minutes = wholeDay.filter(({ minute }) => minute <= lastMinute);
 
   type Bucket = (typeof minutes)[number];
   const sum = (field: keyof Bucket) => minutes.reduce((all, bucket) => all + bucket[field], 0);
-  const peak = (field: keyof Bucket) => Math.max(...minutes.map((bucket) => bucket[field] / bucket.secs));
+  const peak = (field: keyof Bucket) => Math.max(0, ...minutes.map((bucket) => bucket[field] / bucket.secs));
   const [total, status200, status429, status444] = [
     sum('total'),
     sum('status200'),
@@ -58,7 +61,7 @@ function analysisOf(query: URLSearchParams) {
     summary: {
       total,
       peakQps: Math.ceil(peak('total')),
-      avgQps: total / sum('secs'),
+      avgQps: total / (sum('secs') || 1),
       status200,
       status429,
       status444,
