@@ -5,6 +5,7 @@ import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { getMimeType, withoutTrailingSlashes } from '../storage/names';
 import { classifyFile, readPreview } from '../storage/preview';
 import { withBucket, type Bucket } from './client';
+import { listPage } from './listing';
 
 const PAGE_SIZE = 20;
 const DEFAULT_EXPIRES = 3600;
@@ -21,19 +22,11 @@ export const listObjects = (
   credentialId: number,
   prefix: string,
   continuationToken: string | undefined,
-  abortSignal: AbortSignal,
+  signal: AbortSignal,
 ) =>
-  forPage(credentialId, async ({ client, Bucket }): Promise<S3ListPage> => {
-    const page = await client.listObjectsV2(
-      {
-        Bucket,
-        Prefix: prefix,
-        Delimiter: '/',
-        MaxKeys: PAGE_SIZE,
-        ContinuationToken: continuationToken || undefined,
-      },
-      { abortSignal },
-    );
+  forPage(credentialId, async (bucket): Promise<S3ListPage> => {
+    const query = { Prefix: prefix, Delimiter: '/', MaxKeys: PAGE_SIZE };
+    const page = await listPage(bucket, query, continuationToken || undefined, signal);
     return {
       objects: (page.Contents ?? [])
         .filter(({ Key }) => Key !== prefix)
@@ -47,7 +40,7 @@ export const listObjects = (
       prefixes: (page.CommonPrefixes ?? []).map(({ Prefix = '' }) =>
         Prefix.slice(prefix.length).replace(/\/$/, ''),
       ),
-      nextToken: page.NextContinuationToken || null,
+      nextToken: page.nextToken ?? null,
       isTruncated: page.IsTruncated ?? false,
     };
   });

@@ -47,8 +47,8 @@ beforeEach(() => {
   logError.mockClear();
 });
 
-const list = (prefix: string, continuationToken?: string | null) =>
-  request('s3List', { credentialId, prefix, continuationToken });
+const list = (prefix: string, continuationToken?: string | null, id = credentialId) =>
+  request('s3List', { credentialId: id, prefix, continuationToken });
 
 /** Stores the files below a folder of the root. */
 const store = (name: string, files: Tree) =>
@@ -66,9 +66,36 @@ async function scripted(answer: (request: IncomingMessage, reply: ServerResponse
   return addCredential('s3', { ...server.config, endpoint });
 }
 
-const isListing = ({ url }: IncomingMessage) => url!.includes('list-type');
-const listingOf = (keys: string[]) =>
-  `<ListBucketResult><Name>fleet</Name>${keys.map((key) => `<Contents><Key>${key}</Key></Contents>`).join('')}</ListBucketResult>`;
+const isListing = ({ url }: IncomingMessage) => url!.includes('max-keys');
+const entryOf = (name: string) =>
+  name.endsWith('/')
+    ? `<CommonPrefixes><Prefix>${name}</Prefix></CommonPrefixes>`
+    : `<Contents><Key>${name}</Key></Contents>`;
+const listingOf = (names: string[], more = '') =>
+  `<ListBucketResult><Name>fleet</Name>${names.map(entryOf).join('')}${more}</ListBucketResult>`;
+
+const inByteOrder = (a: string, b: string) => Buffer.compare(Buffer.from(a), Buffer.from(b));
+
+/** A storage that overlooks the newer listing with its tokens, and goes on from a marker only, ten names at a time. */
+const pagingByMarker = (keys: Set<string>, nextMarker: (lastName: string) => string) =>
+  scripted(async (request, reply) => {
+    if (request.method === 'POST') {
+      for (const part of (await text(request)).split(/<\/?Key>/)) keys.delete(part);
+      return reply.end('<DeleteResult/>');
+    }
+    if (!isListing(request)) return reply.end('x');
+    const query = new URL(request.url!, 'http://storage').searchParams;
+    const prefix = query.get('prefix')!;
+    const firstName = query.has('delimiter') ? /[^/]*\/?/ : /.*/;
+    const names = [...keys]
+      .filter((key) => key.startsWith(prefix))
+      .map((key) => prefix + firstName.exec(key.slice(prefix.length))![0])
+      .filter((name) => inByteOrder(name, query.get('marker') ?? '') > 0);
+    const left = [...new Set(names)].sort(inByteOrder);
+    const page = left.slice(0, 10);
+    const next = `<IsTruncated>true</IsTruncated><NextMarker>${nextMarker(page.at(-1)!)}</NextMarker>`;
+    reply.end(listingOf(page, left.length > 10 ? next : ''));
+  });
 
 async function throughRelay() {
   const relay = await startRelay(Number(new URL(server.config.endpoint).port));
@@ -126,6 +153,35 @@ test('a folder is listed twenty entries at a time, without its own marker', asyn
   expect(key).toBe('new/新建 文件夹/');
   expect((await list('new/')).prefixes).toEqual(['新建 文件夹']);
   expect((await list(key)).objects).toEqual([]);
+});
+
+test.each([
+  ['says from which', (lastName: string) => lastName],
+  ['leaves that to the names', () => ''],
+])('a storage that goes on from a marker and %s is read to its end', async (_, nextMarker) => {
+  const files = Array.from({ length: 25 }, (_, index) => `${index}.txt`);
+  // The letter comes before the emoji in the order of bytes, and after it in that of a text's characters.
+  const names = [...files.slice(0, 8), 'Ａ', '😀/a', '😀b', ...files.map((name) => `😀/${name}`), '😁/a'];
+  const keys = new Set(names.map((name) => `d/${name}`));
+  const credentialId = await pagingByMarker(keys, nextMarker);
+  const first = await list('d/', null, credentialId);
+  const second = await list('d/', first.nextToken, credentialId);
+  expect([first, second].map(({ prefixes, objects }) => [prefixes, objects.length])).toEqual([
+    [['😀'], 9],
+    [['😁'], 1],
+  ]);
+  await completeTask('s3DownloadDir', { credentialId, prefix: 'd/' });
+  expectFiles(join(downloads, 'd'), Object.fromEntries(names.map((name) => [name, 'x'])));
+  await completeTask('s3Delete', { credentialId, prefix: 'd/' });
+  expect([...keys]).toEqual([]);
+});
+
+test('a listing that does not move on is a failure', async () => {
+  const keys = new Set(Array.from({ length: 30 }, (_, index) => `d/${index}`));
+  const credentialId = await pagingByMarker(keys, () => 'd/0');
+  const message = '存储服务没有给出后面的文件，列表不完整';
+  expect(await runTask('s3DownloadDir', { credentialId, prefix: 'd/' })).toMatchObject({ message });
+  expect(await runTask('s3Delete', { credentialId, prefix: 'd/' })).toMatchObject({ message });
 });
 
 test('a presigned link works in curl', async () => {

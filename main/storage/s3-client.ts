@@ -28,10 +28,13 @@ interface Answer {
   ETag?: string;
 }
 
+const isListing = (answer: Answer) =>
+  Object.entries(answer).some(([name, value]) => name !== '$metadata' && value !== undefined);
+
 /** How a storage's success differs from that of a web server, which answers everything with 200 and a page. */
 const IS_FROM_STORAGE: Record<string, (answer: Answer, contentType?: string) => boolean> = {
-  ListObjectsV2Command: (answer) =>
-    Object.entries(answer).some(([name, value]) => name !== '$metadata' && value !== undefined),
+  ListObjectsCommand: isListing,
+  ListObjectsV2Command: isListing,
   PutObjectCommand: ({ ETag }) => Boolean(ETag),
   DeleteObjectCommand: ({ $metadata }, contentType = '') =>
     $metadata.httpStatusCode !== 200 || !contentType.startsWith('text/html'),
