@@ -12,6 +12,8 @@ const PEERS = [
   'openssh-server',
   'openssh-client',
   'apache2-bin',
+  'nginx',
+  'libnginx-mod-http-dav-ext',
   'pebble',
   'oathtool',
   'curl',

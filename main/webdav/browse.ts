@@ -2,9 +2,9 @@ import type { FileStat } from 'webdav';
 import type { WebdavListing, WebdavListItem } from '@bridge/webdav';
 import { listInSteps } from '../storage/listing';
 import { inListingOrder, joinRemotePath } from '../storage/names';
-import { exists, readFolder } from './listing';
+import { exists, readFolder, statEntry } from './listing';
 import { parentPath } from './paths';
-import { attempt, checkStatus, clientFor, MULTI_STATUS, readConfig, urlOf } from './server';
+import { attempt, checkStatus, clientFor, entryUrl, MULTI_STATUS, readConfig, urlOf } from './server';
 
 function toListItem({ basename, type, size, lastmod }: FileStat): WebdavListItem {
   const isDir = type === 'directory';
@@ -29,11 +29,12 @@ export async function listDir(
 }
 
 export async function createDirectory(credentialId: number, remoteDir: string, folderName: string) {
-  const client = await clientFor(readConfig(credentialId));
+  const config = readConfig(credentialId);
+  const client = await clientFor(config);
   const path = joinRemotePath(remoteDir, folderName);
   await attempt('创建文件夹', async () => {
-    if (await exists(client, path)) throw new Error('同名文件或文件夹已存在');
-    await client.createDirectory(path);
+    if (await exists(client, config, path)) throw new Error('同名文件或文件夹已存在');
+    await client.customRequest(path, { method: 'MKCOL', url: urlOf(config, `${path}/`).href });
   });
   return { path };
 }
@@ -44,11 +45,12 @@ export async function renameEntry(credentialId: number, from: string, newName: s
   const client = await clientFor(config);
   const to = joinRemotePath(parentPath(from), newName);
   await attempt('重命名', async () => {
-    if (await exists(client, to)) throw new Error('目标名称已存在');
+    if (await exists(client, config, to)) throw new Error('目标名称已存在');
+    const entry = await statEntry(client, config, from);
     const { status } = await client.customRequest(from, {
       method: 'MOVE',
-      url: urlOf(config, from).href,
-      headers: { Destination: urlOf(config, to).href, Overwrite: 'F' },
+      url: entryUrl(config, from, entry).href,
+      headers: { Destination: entryUrl(config, to, entry).href, Overwrite: 'F' },
     });
     if (status === MULTI_STATUS) throw new Error('部分内容未能移动');
     checkStatus(status);

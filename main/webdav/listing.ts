@@ -16,16 +16,12 @@ const LARGEST_ENTRY = MEGABYTE / 4;
 const FIRST_ENTRY = /<([\w.-]+:)?response[\s>]/;
 const UP_TO_LAST_ENTRY = /^[^]*<\/([\w.-]+:)?response\s*>/;
 
-const propfind = (
-  client: WebDAVClient,
-  path: string,
-  Depth: string,
-  more: { signal?: AbortSignal; url?: string },
-) =>
-  client.customRequest(path, {
+const propfind = (client: WebDAVClient, url: string, Depth: string, signal?: AbortSignal) =>
+  client.customRequest('/', {
     method: 'PROPFIND',
+    url,
     headers: { Accept: 'text/plain,application/xml', Depth },
-    ...more,
+    signal,
   });
 
 /** The XML of an answer's entries, some at a time: parsed at once, a large folder would stall the windows. */
@@ -58,7 +54,7 @@ export async function readFolder(
   const url = urlOf(config, joinRemotePath(path, '')).href;
   const folder = pathOf(url);
   const members: FileStat[] = [];
-  for await (const entries of readEntries(await propfind(client, path, '1', { signal, url }))) {
+  for await (const entries of readEntries(await propfind(client, url, '1', signal))) {
     const { multistatus } = await parseXML(`<multistatus>${entries}</multistatus>`);
     for (const { href, propstat } of multistatus.response) {
       if (!propstat) continue;
@@ -70,14 +66,20 @@ export async function readFolder(
   return members;
 }
 
-export async function statEntry(client: WebDAVClient, path: string, signal?: AbortSignal): Promise<FileStat> {
+export async function statEntry(
+  client: WebDAVClient,
+  config: WebdavConfig,
+  path: string,
+  signal?: AbortSignal,
+): Promise<FileStat> {
   const { parseStat, parseXML } = await import('webdav');
-  const xml = await readWhole(bodyOf(await propfind(client, path, '0', { signal })), MEGABYTE);
+  const reply = await propfind(client, urlOf(config, path).href, '0', signal);
+  const xml = await readWhole(bodyOf(reply), MEGABYTE);
   return parseStat(await parseXML(xml.toString()), path);
 }
 
-export const exists = (client: WebDAVClient, path: string): Promise<boolean> =>
-  statEntry(client, path).then(
+export const exists = (client: WebDAVClient, config: WebdavConfig, path: string): Promise<boolean> =>
+  statEntry(client, config, path).then(
     () => true,
     (error: unknown) => {
       if (statusOf(error) === 404) return false;

@@ -10,7 +10,7 @@ import type { WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { allItems } from '@bridge/json';
 import { startRelay } from '../../test/peers/relay';
-import { startWebdav } from '../../test/peers/webdav';
+import { startNginx, startWebdav } from '../../test/peers/webdav';
 import { request, requestFrom } from '../../test/request';
 import {
   addCredential,
@@ -31,14 +31,15 @@ import { registerWebdavIpc } from './requests';
 vi.mock('electron', () => import('../../test/electron-stub'));
 
 let server: Awaited<ReturnType<typeof startWebdav>>;
+let nginx: typeof server;
 let credentialId: number;
 
 beforeAll(async () => {
-  [server] = await Promise.all([startWebdav(), database.init()]);
+  [server, nginx] = await Promise.all([startWebdav(), startNginx(), database.init()]);
   credentialId = addCredential('webdav', server.config);
   registerWebdavIpc();
 });
-afterAll(() => server.stop());
+afterAll(() => Promise.all([server.stop(), nginx.stop()]));
 beforeEach(() => {
   emptyDownloads();
   for (const name of readdirSync(server.files)) rmSync(join(server.files, name), { recursive: true });
@@ -79,8 +80,15 @@ test('files come back byte for byte, below the path of the address', async () =>
   expectFiles(downloads, files);
 });
 
-test('folders are made, listed first, renamed and deleted; nothing is replaced', async () => {
-  plant(server.files, { 'a.txt': 'abc' });
+test.each([
+  ['Apache', () => server],
+  ['nginx', () => nginx],
+])('on %s, folders are made, listed first, renamed and deleted; nothing is replaced', async (_, serverOf) => {
+  const { config, files } = serverOf();
+  const credentialId = addCredential('webdav', config);
+  const mkdir = (path: string, folderName: string) =>
+    request('webdavMkdir', { credentialId, path, folderName });
+  plant(files, { 'a.txt': 'abc' });
   expect(await mkdir('', ' z ')).toEqual({ path: '/z' });
   await expect(mkdir('/', 'a.txt')).rejects.toThrow('创建文件夹失败：同名文件或文件夹已存在');
   const rename = (path: string, newName: string) => request('webdavRename', { credentialId, path, newName });
@@ -98,7 +106,7 @@ test('folders are made, listed first, renamed and deleted; nothing is replaced',
   const { message } = await runTask('webdavDownload', { credentialId, path: '/新' });
   expect(message).toBe('获取文件信息失败：该路径不是文件');
   expect((await completeTask('webdavDelete', { credentialId, path: '/新' })).name).toBe('删除 新');
-  expect(readdirSync(server.files)).toEqual(['a.txt']);
+  expect(readdirSync(files)).toEqual(['a.txt']);
 });
 
 test('deleting a file named with backslashes leaves its folder alone', async () => {
@@ -117,15 +125,20 @@ test('a deletion that leaves something behind fails', async () => {
   expect(outcome).toMatchObject({ status: 'failed', message: '删除失败：部分内容未能删除' });
 });
 
-test('a deletion follows a redirect only as far as the slash of its folder', async () => {
+test('a deletion follows no redirect', async () => {
   const asked: string[] = [];
   const url = await scripted((request, reply) => {
-    asked.push(request.url!);
-    reply.writeHead(301, { location: '/' }).end();
+    asked.push(`${request.method} ${request.url}`);
+    if (request.method === 'DELETE') return reply.writeHead(301, { location: '/' }).end();
+    const isFolder =
+      '<prop><resourcetype><collection/></resourcetype></prop><status>HTTP/1.1 200 OK</status>';
+    reply
+      .writeHead(207)
+      .end(`<multistatus><response><propstat>${isFolder}</propstat></response></multistatus>`);
   });
   const outcome = await runTask('webdavDelete', { credentialId: credentialWith({ url }), path: '/docs' });
   expect(outcome.message).toBe('删除失败：服务器已改用其他地址（HTTP 301）');
-  expect(asked).toEqual(['/docs', '/docs/']);
+  expect(asked).toEqual(['PROPFIND /docs', 'DELETE /docs/']);
 });
 
 test('a refused upload says why, also while its body is on the way', async () => {

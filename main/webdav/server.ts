@@ -1,9 +1,10 @@
+import type { FileStat } from 'webdav';
 import { textField } from '../core/checks';
 import { messageOf } from '../core/ipc';
 import { outsideReason, STATUS_REASONS, statusOf, statusReason } from '../core/reason';
 import { openCredential } from '../credential/open';
 import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
-import { withoutTrailingSlashes } from '../storage/names';
+import { joinRemotePath, withoutTrailingSlashes } from '../storage/names';
 import { createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
 
 const SUPPORTED_TYPES = ['webdav'];
@@ -25,6 +26,10 @@ export const clientFor = (config: WebdavConfig) => createWebdavClient(config, { 
 /** The client's own encoding turns two backslashes in a name into slashes, which name another entry. */
 export const urlOf = ({ url }: WebdavConfig, path: string) =>
   new URL(withoutTrailingSlashes(url) + path.split('/').map(encodeURIComponent).join('/'));
+
+/** Some servers know a folder only by an address that ends in a slash, and others know no file by such a one. */
+export const entryUrl = (config: WebdavConfig, path: string, { type }: FileStat) =>
+  urlOf(config, type === 'directory' ? joinRemotePath(path, '') : path);
 
 /** Fails for a status that is no success, in the form in which the client does. */
 export function checkStatus(status: number): void {

@@ -8,7 +8,7 @@ import { loginHeaders, type WebdavConfig } from '../storage/webdav-client';
 import { reportBytes, saveDownload, type Transfer } from '../task/transfer';
 import { openLongRequest, plainStreamRequest, replyTo } from '../transport/outside';
 import { statEntry } from './listing';
-import { attempt, checkStatus, clientFor, MULTI_STATUS, readConfig, urlOf } from './server';
+import { attempt, checkStatus, clientFor, entryUrl, MULTI_STATUS, readConfig, urlOf } from './server';
 
 async function put(config: WebdavConfig, path: string, file: LocalFile, transfer: Transfer) {
   const { signal, onProgress } = transfer;
@@ -54,7 +54,7 @@ export async function downloadFile(credentialId: number, path: string, transfer:
   const client = await clientFor(config);
   addLog('正在获取文件信息...');
   const size = await attempt('获取文件信息', async () => {
-    const entry = await statEntry(client, path, signal);
+    const entry = await statEntry(client, config, path, signal);
     if (entry.type !== 'file') throw new Error('该路径不是文件');
     return entry.size || 0;
   });
@@ -70,20 +70,20 @@ export async function downloadFile(credentialId: number, path: string, transfer:
   });
 }
 
-/** Follows no redirect but the one that adds a folder's slash: any other would delete something else. */
+/** Follows no redirect, which would delete something else. */
 async function sendDelete(config: WebdavConfig, url: URL, signal: AbortSignal): Promise<number> {
   const request = openLongRequest(url, { method: 'DELETE', headers: loginHeaders(config), signal });
-  const { statusCode, headers } = (await replyTo(request.end(), signal)).destroy();
-  const wantsSlash = statusCode! >= 300 && headers.location?.endsWith('/') && !url.href.endsWith('/');
-  return wantsSlash ? sendDelete(config, new URL(`${url.href}/`), signal) : statusCode!;
+  return (await replyTo(request.end(), signal)).destroy().statusCode!;
 }
 
 /** The server removes a folder with everything in it. */
 export async function deleteEntry(credentialId: number, path: string, transfer: Transfer): Promise<void> {
   const config = readConfig(credentialId);
+  const client = await clientFor(config);
   transfer.addLog(`正在删除: ${path}`);
   await attempt('删除', async () => {
-    const status = await sendDelete(config, urlOf(config, path), transfer.signal);
+    const entry = await statEntry(client, config, path, transfer.signal);
+    const status = await sendDelete(config, entryUrl(config, path, entry), transfer.signal);
     if (status === MULTI_STATUS) throw new Error('部分内容未能删除');
     checkStatus(status);
   });

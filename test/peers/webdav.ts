@@ -6,8 +6,9 @@ import { freePort } from './port';
 import { startServer } from './server';
 
 export const APACHE = '/usr/sbin/apache2';
+const NGINX = '/usr/sbin/nginx';
 
-const MODULES = [
+const APACHE_MODULES = [
   'mpm_event',
   'authn_core',
   'authn_file',
@@ -18,46 +19,77 @@ const MODULES = [
   'dav_fs',
 ];
 
-/** Apache on loopback, serving an empty folder over WebDAV behind Basic authentication. */
-export async function startWebdav(username = 'operator', password = '密码 pass') {
+interface Place {
+  folder: string;
+  files: string;
+  port: number;
+}
+
+const apacheSettings = ({ folder, files, port }: Place) => [
+  ...APACHE_MODULES.map((name) => `LoadModule ${name}_module /usr/lib/apache2/modules/mod_${name}.so`),
+  `ServerRoot ${folder}`,
+  'ServerName localhost',
+  `Listen 127.0.0.1:${port}`,
+  `PidFile ${folder}/pid`,
+  `ErrorLog ${folder}/errors`,
+  `Mutex file:${folder}`,
+  'User nobody',
+  'Group nogroup',
+  `DavLockDB ${folder}/locks`,
+  `DocumentRoot ${files}`,
+  `<Directory ${files}>`,
+  'Dav On',
+  'AuthType Basic',
+  'AuthName fleet',
+  `AuthUserFile ${folder}/users`,
+  'Require valid-user',
+  '</Directory>',
+  // Whatever goes into a folder of this name is too large.
+  '<Location /small>',
+  'LimitRequestBody 1024',
+  '</Location>',
+];
+
+const nginxSettings = ({ folder, files, port }: Place) => [
+  'load_module /usr/lib/nginx/modules/ngx_http_dav_ext_module.so;',
+  'daemon off;',
+  'master_process off;',
+  `pid ${folder}/pid;`,
+  `error_log ${folder}/errors;`,
+  'events {}',
+  'http {',
+  'access_log off;',
+  ...['client_body', 'proxy', 'fastcgi', 'uwsgi', 'scgi'].map(
+    (name) => `${name}_temp_path ${folder}/${name};`,
+  ),
+  'server {',
+  `listen 127.0.0.1:${port};`,
+  `root ${files};`,
+  'auth_basic fleet;',
+  `auth_basic_user_file ${folder}/users;`,
+  'dav_methods PUT DELETE MKCOL COPY MOVE;',
+  'dav_ext_methods PROPFIND OPTIONS;',
+  '}',
+  '}',
+];
+
+/** A server on loopback that serves an empty folder over WebDAV behind Basic authentication. */
+export async function startWebdav(program = APACHE) {
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-webdav-'));
   const files = join(folder, 'files');
   const port = await freePort();
   mkdirSync(files);
-  // Started by root, the server hands its work to a user of no rights.
+  // Started by root, Apache hands its work to a user of no rights.
   for (const place of [folder, files]) chmodSync(place, 0o777);
+  const [username, password] = ['operator', '密码 pass'];
   const digest = createHash('sha1').update(password).digest('base64');
   writeFileSync(join(folder, 'users'), `${username}:{SHA}${digest}\n`);
-  writeFileSync(
-    join(folder, 'httpd.conf'),
-    [
-      ...MODULES.map((name) => `LoadModule ${name}_module /usr/lib/apache2/modules/mod_${name}.so`),
-      `ServerRoot ${folder}`,
-      'ServerName localhost',
-      `Listen 127.0.0.1:${port}`,
-      `PidFile ${folder}/pid`,
-      `ErrorLog ${folder}/errors`,
-      `Mutex file:${folder}`,
-      'User nobody',
-      'Group nogroup',
-      `DavLockDB ${folder}/locks`,
-      `DocumentRoot ${files}`,
-      `<Directory ${files}>`,
-      'Dav On',
-      'AuthType Basic',
-      'AuthName fleet',
-      `AuthUserFile ${folder}/users`,
-      'Require valid-user',
-      '</Directory>',
-      // Whatever goes into a folder of this name is too large.
-      '<Location /small>',
-      'LimitRequestBody 1024',
-      '</Location>',
-    ].join('\n'),
-  );
 
-  const args = ['-D', 'FOREGROUND', '-f', join(folder, 'httpd.conf')];
-  const server = await startServer(APACHE, args, port, join(folder, 'errors'));
+  const settings = join(folder, 'settings');
+  const isNginx = program === NGINX;
+  writeFileSync(settings, (isNginx ? nginxSettings : apacheSettings)({ folder, files, port }).join('\n'));
+  const args = isNginx ? ['-c', settings] : ['-D', 'FOREGROUND', '-f', settings];
+  const server = await startServer(program, args, port, join(folder, 'errors'));
   return {
     config: { url: `http://127.0.0.1:${port}`, username, password },
     files,
@@ -67,3 +99,6 @@ export async function startWebdav(username = 'operator', password = '密码 pass
     },
   };
 }
+
+/** Knows a folder only by an address that ends in a slash. */
+export const startNginx = () => startWebdav(NGINX);
