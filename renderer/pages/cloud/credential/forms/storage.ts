@@ -51,7 +51,7 @@ export const s3Form = defineForm({
       name: 'forcePathStyle',
       label: '强制路径风格',
       kind: 'switch',
-      hint: { text: 'MinIO、阿里云 OSS 等通常需要开启' },
+      hint: { text: 'MinIO 通常需要开启' },
       advanced: true,
     },
   ],
