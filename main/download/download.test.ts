@@ -140,16 +140,20 @@ test('a folder that lists itself runs into the limit', async () => {
 });
 
 test('an address from outside is followed five times', async () => {
-  const server = createServer(({ url }, response) => {
-    const left = Number(url!.slice(1));
-    if (left) response.writeHead(302, { location: `/${left - 1}` }).end();
+  // Many servers refuse a client without a name, and write an address as plain text.
+  const server = createServer(({ url, headers }, response) => {
+    const left = Number(/^\/第(\d)$/.exec(decodeURI(url!))?.[1]);
+    const next = Buffer.from(`/第${left - 1}`).toString('latin1');
+    if (!headers['user-agent']?.startsWith('Kivoran/')) response.writeHead(403).end();
+    else if (left) response.writeHead(302, { location: next }).end();
+    else if (left !== 0) response.writeHead(404).end();
     else response.writeHead(200, { 'content-disposition': 'attachment; filename="tool.sh"' }).end('#!');
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as { port: number };
-  const { data } = await finished(downloadExternal, { url: `http://127.0.0.1:${port}/5` });
+  const { data } = await finished(downloadExternal, { url: `http://127.0.0.1:${port}/第5` });
   expect(readFileSync(data.savePath as string, 'utf8')).toBe('#!');
-  const { message } = await finished(downloadExternal, { url: `http://127.0.0.1:${port}/6` });
+  const { message } = await finished(downloadExternal, { url: `http://127.0.0.1:${port}/第6` });
   expect(message).toBe('下载失败 (HTTP 302)');
   server.close();
 

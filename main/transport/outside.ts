@@ -6,6 +6,7 @@ import {
   type RequestOptions,
 } from 'node:http';
 import { request as httpsRequest } from 'node:https';
+import { app } from 'electron';
 import { outsideReason } from '../core/reason';
 import { failOnUpgrade } from '../core/upgrade';
 import { PROBE_AFTER_MS } from './exchange';
@@ -14,8 +15,12 @@ import type { StreamResult } from './request';
 const MAX_REDIRECTS = 5;
 
 /** Opens a request to a server that the console's own authority does not vouch for. The caller ends it. */
-export const requestOutside = (url: URL, options: RequestOptions): ClientRequest =>
-  failOnUpgrade(url.protocol === 'https:' ? httpsRequest(url, options) : httpRequest(url, options));
+export function requestOutside(url: URL, options: RequestOptions): ClientRequest {
+  const request = url.protocol === 'https:' ? httpsRequest(url, options) : httpRequest(url, options);
+  // Many servers refuse a client that does not name itself.
+  if (!request.hasHeader('User-Agent')) request.setHeader('User-Agent', `Kivoran/${app.getVersion()}`);
+  return failOnUpgrade(request);
+}
 
 /** Opens a request that may take as long as it needs, on a connection that ends with it or with a dead link. */
 export function openLongRequest(url: URL, options: RequestOptions): ClientRequest {
@@ -33,6 +38,10 @@ export const replyTo = (request: ClientRequest, signal?: AbortSignal) =>
     );
   });
 
+/** Many servers write a redirect's address as plain text, and Node makes a character of each of its bytes. */
+const encodeBytes = (location: string) =>
+  location.replace(/[\u0080-\u00ff]/g, (byte) => `%${byte.charCodeAt(0).toString(16).toUpperCase()}`);
+
 /** A GET without a client certificate; follows redirects, with the headers only within the first origin. */
 export async function plainStreamRequest(
   url: string | URL,
@@ -46,7 +55,7 @@ export async function plainStreamRequest(
   if (status < 300 || status > 399 || !location || !redirectsLeft)
     return { status, headers: reply.headers, stream: reply };
   reply.destroy();
-  const next = new URL(location, address);
+  const next = new URL(encodeBytes(location), address);
   return plainStreamRequest(
     next,
     { signal, ...(next.origin === address.origin && { headers }) },

@@ -4,6 +4,8 @@ import { startResolvers } from '../../../test/peers/acme/resolvers';
 import { settings } from '../../core/settings';
 import { waitForTxt, type WaitOptions } from './propagation';
 
+vi.mock('electron', () => import('../../../test/electron-stub'));
+
 const NAME = '_acme-challenge.example.com';
 const txt = vi.fn<() => string[]>(() => []);
 let resolvers: Awaited<ReturnType<typeof startResolvers>>;
