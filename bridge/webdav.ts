@@ -7,6 +7,8 @@ export interface WebdavListItem {
   size: number;
   isDir: boolean;
   mtime: string | null;
+  /** Its name is in another encoding and stands as it came, so that no request can name it. */
+  isUnreachable?: boolean;
 }
 
 /** Folders first. */

@@ -1,6 +1,14 @@
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, truncateSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  symlinkSync,
+  truncateSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Locator, Page } from 'playwright-core';
@@ -279,4 +287,11 @@ test('WebDAV: files go up and come back; a failure is shown with its reason', as
   await runOnRow('资料', '删除', '确定要删除文件夹"资料"及其所有内容吗？此操作不可恢复！');
   await app.shows('此目录为空');
   expect(readdirSync(webdav.files)).toEqual([]);
+
+  const nameInGbk = Buffer.concat([Buffer.from(`${webdav.files}/`), Buffer.from([0xb2, 0xe2])]);
+  mkdirSync(nameInGbk);
+  await app.button('刷新').click();
+  await row('%b2%e2').getByText('名称编码无法识别').waitFor();
+  expect(await row('%b2%e2').getByRole('button').count()).toBe(0);
+  rmdirSync(nameInGbk);
 });

@@ -38,9 +38,12 @@ export const replyTo = (request: ClientRequest, signal?: AbortSignal) =>
     );
   });
 
-/** Many servers write a redirect's address as plain text, and Node makes a character of each of its bytes. */
-const encodeBytes = (location: string) =>
-  location.replace(/[\u0080-\u00ff]/g, (byte) => `%${byte.charCodeAt(0).toString(16).toUpperCase()}`);
+/** An address in a header. Many servers write it as plain text, and Node makes a character of each of its bytes. */
+export const linkedUrl = (address: string, from: URL) =>
+  new URL(
+    address.replace(/[\u0080-\u00ff]/g, (byte) => `%${byte.charCodeAt(0).toString(16).toUpperCase()}`),
+    from,
+  );
 
 /** A GET without a client certificate; follows redirects, with the headers only within the first origin. */
 export async function plainStreamRequest(
@@ -55,7 +58,7 @@ export async function plainStreamRequest(
   if (status < 300 || status > 399 || !location || !redirectsLeft)
     return { status, headers: reply.headers, stream: reply };
   reply.destroy();
-  const next = new URL(encodeBytes(location), address);
+  const next = linkedUrl(location, address);
   return plainStreamRequest(
     next,
     { signal, ...(next.origin === address.origin && { headers }) },

@@ -1,12 +1,11 @@
-import type { FileStat } from 'webdav';
 import type { WebdavListing, WebdavListItem } from '@bridge/webdav';
 import { listInSteps } from '../storage/listing';
 import { inListingOrder, joinRemotePath } from '../storage/names';
-import { exists, readFolder, statEntry } from './listing';
+import { exists, readFolder, statEntry, type Member } from './listing';
 import { parentPath } from './paths';
 import { attempt, checkStatus, clientFor, entryUrl, MULTI_STATUS, readConfig, urlOf } from './server';
 
-function toListItem({ basename, type, size, lastmod }: FileStat): WebdavListItem {
+function toListItem({ basename, type, size, lastmod, isUnreachable }: Member): WebdavListItem {
   const isDir = type === 'directory';
   const time = Date.parse(lastmod);
   return {
@@ -14,6 +13,7 @@ function toListItem({ basename, type, size, lastmod }: FileStat): WebdavListItem
     size: isDir ? 0 : size || 0,
     isDir,
     mtime: Number.isNaN(time) ? null : new Date(time).toISOString(),
+    ...(isUnreachable && { isUnreachable }),
   };
 }
 

@@ -6,6 +6,7 @@ import { checkEntryCount } from '../storage/listing';
 import { joinRemotePath } from '../storage/names';
 import { bodyOf, type WebdavConfig } from '../storage/webdav-client';
 import { readWhole } from '../transport/exchange';
+import { linkedUrl } from '../transport/outside';
 import { urlOf } from './server';
 
 const MEGABYTE = 2 ** 20;
@@ -16,10 +17,10 @@ const LARGEST_ENTRY = MEGABYTE / 4;
 const FIRST_ENTRY = /<([\w.-]+:)?response[\s>]/;
 const UP_TO_LAST_ENTRY = /^[^]*<\/([\w.-]+:)?response\s*>/;
 
-const propfind = (client: WebDAVClient, url: string, Depth: string, signal?: AbortSignal) =>
+const propfind = (client: WebDAVClient, url: URL, Depth: string, signal?: AbortSignal) =>
   client.customRequest('/', {
     method: 'PROPFIND',
-    url,
+    url: url.href,
     headers: { Accept: 'text/plain,application/xml', Depth },
     signal,
   });
@@ -40,8 +41,61 @@ async function* readEntries(reply: Response): AsyncGenerator<string> {
   if (!text.includes('multistatus')) throw new Error(statusReason(reply.status));
 }
 
-const pathOf = (address: string) =>
-  posix.resolve('/', decodeURIComponent(address.replace(/^https?:\/\/[^/]+/, '')));
+export interface Member extends FileStat {
+  isUnreachable: boolean;
+}
+
+/** Nothing for a name that no path can hold: one in another encoding, or one with a slash. */
+function decodeName(name: string): string | undefined {
+  try {
+    const text = decodeURIComponent(name);
+    return text.includes('/') ? undefined : text;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Where an address leads. A name that cannot be decoded stays as it came, and belongs to no path. */
+function placeOf(address: string) {
+  const path = address.replace(/^https?:\/\/[^/]+/, '');
+  const names = path.split('/').map((name) => decodeName(name) ?? name);
+  return {
+    path: posix.resolve('/', names.join('/')),
+    isUnreachable: decodeName(posix.basename(path)) === undefined,
+  };
+}
+
+/** Some servers give a large folder in pages, each with the address of the next. The login goes to no other server. */
+function nextPage(reply: Response, url: URL): URL | undefined {
+  const links = (reply.headers.get('link') ?? '').matchAll(/<([^<>]*)>((?:[^,"]|"[^"]*")*)/g);
+  const link = [...links].find(([, , parameters]) => /;\s*rel\s*=\s*"?([^";]*\s)?next\b/i.test(parameters!));
+  const next = link && linkedUrl(link[1]!, url);
+  if (next && next.origin !== url.origin) throw new Error('目录的其余内容在其他服务器上');
+  return next;
+}
+
+/** Adds what a page of a folder's listing holds, and returns the address of the next. */
+async function readPage(
+  client: WebDAVClient,
+  url: URL,
+  { folder, members }: { folder: string; members: Member[] },
+  signal: AbortSignal,
+): Promise<URL | undefined> {
+  const { parseXML, prepareFileFromProps } = await import('webdav');
+  const reply = await propfind(client, url, '1', signal);
+  for await (const entries of readEntries(reply)) {
+    const { multistatus } = await parseXML(`<multistatus>${entries}</multistatus>`);
+    for (const { href, propstat } of multistatus.response) {
+      if (!propstat) continue;
+      const { path, isUnreachable } = placeOf(href);
+      const entry = prepareFileFromProps(propstat.prop, path);
+      if (entry.basename && (entry.type === 'file' || path !== folder))
+        members.push({ ...entry, isUnreachable });
+    }
+    checkEntryCount(members.length);
+  }
+  return nextPage(reply, url);
+}
 
 /** What a folder holds. */
 export async function readFolder(
@@ -49,19 +103,17 @@ export async function readFolder(
   config: WebdavConfig,
   path: string,
   signal: AbortSignal,
-): Promise<FileStat[]> {
-  const { parseXML, prepareFileFromProps } = await import('webdav');
-  const url = urlOf(config, joinRemotePath(path, '')).href;
-  const folder = pathOf(url);
-  const members: FileStat[] = [];
-  for await (const entries of readEntries(await propfind(client, url, '1', signal))) {
-    const { multistatus } = await parseXML(`<multistatus>${entries}</multistatus>`);
-    for (const { href, propstat } of multistatus.response) {
-      if (!propstat) continue;
-      const entry = prepareFileFromProps(propstat.prop, pathOf(href));
-      if (entry.basename && (entry.type === 'file' || entry.filename !== folder)) members.push(entry);
-    }
-    checkEntryCount(members.length);
+): Promise<Member[]> {
+  const members: Member[] = [];
+  const asked = new Set<string>();
+  let url: URL | undefined = urlOf(config, joinRemotePath(path, ''));
+  const folder = placeOf(url.pathname).path;
+  while (url) {
+    const countBefore = members.length;
+    asked.add(url.href);
+    url = await readPage(client, url, { folder, members }, signal);
+    if (url && (asked.has(url.href) || members.length === countBefore))
+      throw new Error('服务器没有给出目录的其余内容');
   }
   return members;
 }
@@ -73,7 +125,7 @@ export async function statEntry(
   signal?: AbortSignal,
 ): Promise<FileStat> {
   const { parseStat, parseXML } = await import('webdav');
-  const reply = await propfind(client, urlOf(config, path).href, '0', signal);
+  const reply = await propfind(client, urlOf(config, path), '0', signal);
   const xml = await readWhole(bodyOf(reply), MEGABYTE);
   return parseStat(await parseXML(xml.toString()), path);
 }

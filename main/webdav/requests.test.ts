@@ -1,5 +1,5 @@
 import { EventEmitter, once } from 'node:events';
-import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync, truncateSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmdirSync, rmSync, truncateSync } from 'node:fs';
 import { createServer, type RequestListener, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join } from 'node:path';
@@ -247,6 +247,47 @@ test.each([
   const url = await listingServer(endless, () => (isCut = true));
   await expect(request('webdavList', { credentialId: credentialWith({ url }) })).rejects.toThrow(message);
   await expect.poll(() => isCut).toBe(true);
+});
+
+test('a name that cannot be decoded is listed as it came, and hides no other entry', async () => {
+  const folder = Buffer.concat([Buffer.from(`${server.files}/`), Buffer.from([0xb2, 0xe2, 0xca, 0xd4])]);
+  mkdirSync(folder);
+  onTestFinished(() => rmdirSync(folder));
+  plant(server.files, { 测试: '' });
+  const { items } = await request('webdavList', { credentialId });
+  expect(items.map(({ name, isUnreachable }) => [name, isUnreachable])).toEqual([
+    ['%b2%e2%ca%d4', true],
+    ['测试', undefined],
+  ]);
+});
+
+/** A listing whose pages lead to the addresses that `next` gives. */
+const pagedListing = (next: (address: string) => string | undefined, asked: string[]) =>
+  scripted((request, reply) => {
+    asked.push(request.url!);
+    const link = next(request.url!);
+    const links = link ? { link: `</>; rel="first up", <${link}>; title="b, c"; rel="next"` } : undefined;
+    reply.writeHead(207, links).end(`<d:multistatus>${entryOf(String(asked.length))}</d:multistatus>`);
+  });
+
+test('a folder that comes in pages is listed whole', async () => {
+  const asked: string[] = [];
+  const pages: Record<string, string> = { '/a/': '/a/?mk=1', '/a/?mk=1': '?mk=2' };
+  const url = await pagedListing((address) => pages[address], asked);
+  const { items } = await request('webdavList', { credentialId: credentialWith({ url }), path: '/a' });
+  expect(items.map(({ name }) => name)).toEqual(['1', '2', '3']);
+  expect(asked).toEqual(['/a/', '/a/?mk=1', '/a/?mk=2']);
+});
+
+test.each([
+  ['elsewhere', '读取目录失败：目录的其余内容在其他服务器上', 1],
+  ['in a circle', '读取目录失败：服务器没有给出目录的其余内容', 2],
+])('a listing whose next page is %s fails', async (where, message, requests) => {
+  const asked: string[] = [];
+  const elsewhere = await scripted((request) => asked.push(request.url!));
+  const url = await pagedListing(() => (where === 'elsewhere' ? elsewhere : '?mk=1'), asked);
+  await expect(request('webdavList', { credentialId: credentialWith({ url }) })).rejects.toThrow(message);
+  expect(asked).toHaveLength(requests);
 });
 
 test('a listing ends with the page that waits for it', async () => {

@@ -11,6 +11,8 @@ export interface StorageEntry {
   isLink?: boolean;
   /** The ".." that an SFTP server lists. In a bucket, that is a name like any other. */
   isParent?: boolean;
+  /** No request can name it, so it is only shown. */
+  isUnreachable?: boolean;
   size?: number;
   mode?: number;
   mtime?: string | null;
