@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { FileStat, Response, WebDAVClient } from 'webdav';
+import type { DAVResult, FileStat, Response, WebDAVClient } from 'webdav';
 import { statusOf, statusReason } from '../core/reason';
 import { checkEntryCount } from '../storage/listing';
 import { joinRemotePath } from '../storage/names';
@@ -24,6 +24,12 @@ const propfind = (client: WebDAVClient, url: URL, Depth: string, signal?: AbortS
     headers: { Accept: 'text/plain,application/xml', Depth },
     signal,
   });
+
+/** Some servers say of what type a value is, and the library would return both in an object. */
+async function parseAnswer(xml: string): Promise<DAVResult> {
+  const { parseXML } = await import('webdav');
+  return parseXML(xml.replace(/(<(?:[\w.-]+:)?get\w+)\s[^>]*?(\/?>)/g, '$1$2'));
+}
 
 /** The XML of an answer's entries, some at a time: parsed at once, a large folder would stall the windows. */
 async function* readEntries(reply: Response): AsyncGenerator<string> {
@@ -81,10 +87,10 @@ async function readPage(
   { folder, members }: { folder: string; members: Member[] },
   signal: AbortSignal,
 ): Promise<URL | undefined> {
-  const { parseXML, prepareFileFromProps } = await import('webdav');
+  const { prepareFileFromProps } = await import('webdav');
   const reply = await propfind(client, url, '1', signal);
   for await (const entries of readEntries(reply)) {
-    const { multistatus } = await parseXML(`<multistatus>${entries}</multistatus>`);
+    const { multistatus } = await parseAnswer(`<multistatus>${entries}</multistatus>`);
     for (const { href, propstat } of multistatus.response) {
       if (!propstat) continue;
       const { path, isUnreachable } = placeOf(href);
@@ -124,10 +130,10 @@ export async function statEntry(
   path: string,
   signal?: AbortSignal,
 ): Promise<FileStat> {
-  const { parseStat, parseXML } = await import('webdav');
+  const { parseStat } = await import('webdav');
   const reply = await propfind(client, urlOf(config, path), '0', signal);
   const xml = await readWhole(bodyOf(reply), MEGABYTE);
-  return parseStat(await parseXML(xml.toString()), path);
+  return parseStat(await parseAnswer(xml.toString()), path);
 }
 
 export const exists = (client: WebDAVClient, config: WebdavConfig, path: string): Promise<boolean> =>

@@ -210,7 +210,9 @@ test('a download sends the password to no other origin; an unreadable date is no
   expect((await request('webdavList', { credentialId })).items).toMatchObject([{ name: 'a', mtime: null }]);
 });
 
-const PROPERTIES = '<propstat><prop><getcontentlength>1</getcontentlength></prop></propstat>';
+/** Some servers say of what type a value is. */
+const PROPERTIES = `<propstat><prop><getcontentlength b:dt="int">7</getcontentlength>
+  <getlastmodified b:dt="dateTime.rfc1123">Sun, 27 Dec 2026 11:00:00 GMT</getlastmodified></prop></propstat>`;
 const entryOf = (name: string) => `<d:response><d:href>/${name}</d:href>${PROPERTIES}</d:response>`;
 
 /** A listing that is sent compressed, as some servers do. */
@@ -276,6 +278,7 @@ test('a folder that comes in pages is listed whole', async () => {
   const url = await pagedListing((address) => pages[address], asked);
   const { items } = await request('webdavList', { credentialId: credentialWith({ url }), path: '/a' });
   expect(items.map(({ name }) => name)).toEqual(['1', '2', '3']);
+  expect(items[0]).toMatchObject({ size: 7, mtime: '2026-12-27T11:00:00.000Z' });
   expect(asked).toEqual(['/a/', '/a/?mk=1', '/a/?mk=2']);
 });
 
