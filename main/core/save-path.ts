@@ -2,6 +2,7 @@ import { lstatSync, mkdirSync } from 'node:fs';
 import { join, parse, posix, relative, resolve, sep, win32 } from 'node:path';
 import { app } from 'electron';
 import type { HttpHeaders } from '@bridge/transport';
+import { percentDecoded } from './urls';
 
 /** Names that Windows keeps for devices, whatever follows the first dot. */
 const WIN_RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])(\.|$)/i;
@@ -74,14 +75,6 @@ const asUtf8 = (header: string) => {
   return text.includes('\ufffd') ? header : text;
 };
 
-const decoded = (text: string) => {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return '';
-  }
-};
-
 /** The file name that a reply's Content-Disposition gives, or null. */
 export function parseFilename(headers: HttpHeaders): string | null {
   // Header texts arrive byte by byte; many servers write the plain name as UTF-8.
@@ -89,5 +82,5 @@ export function parseFilename(headers: HttpHeaders): string | null {
   const extended = /filename\*\s*=\s*UTF-8''([^;]*)/i.exec(header)?.[1] ?? '';
   const [, quoted, bare] = /filename\s*=\s*(?:"((?:\\.|[^"\\])*)"|([^;]*))/i.exec(header) ?? [];
   const plain = quoted?.replace(/\\(.)/g, '$1') ?? bare?.replaceAll('"', '') ?? '';
-  return decoded(extended.trim()) || plain.trim() || null;
+  return percentDecoded(extended.trim()) || plain.trim() || null;
 }

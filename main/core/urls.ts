@@ -6,3 +6,12 @@ export function parseUrl(text: unknown): URL | null {
     return null;
   }
 }
+
+/** What a percent-encoded text says, or null when it is not in UTF-8. */
+export function percentDecoded(text: string): string | null {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return null;
+  }
+}

@@ -147,11 +147,12 @@ test('an address from outside is followed five times', async () => {
     if (!headers['user-agent']?.startsWith('Kivoran/')) response.writeHead(403).end();
     else if (left) response.writeHead(302, { location: next }).end();
     else if (left !== 0) response.writeHead(404).end();
-    else response.writeHead(200, { 'content-disposition': 'attachment; filename="tool.sh"' }).end('#!');
+    else response.writeHead(200).end('#!');
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const { port } = server.address() as { port: number };
   const { data } = await finished(downloadExternal, { url: `http://127.0.0.1:${port}/第5` });
+  expect(data.savePath).toBe(join(app.getPath('downloads'), '第5'));
   expect(readFileSync(data.savePath as string, 'utf8')).toBe('#!');
   const { message } = await finished(downloadExternal, { url: `http://127.0.0.1:${port}/第6` });
   expect(message).toBe('下载失败 (HTTP 302)');

@@ -1,6 +1,6 @@
 import { posix } from 'node:path';
 import type { WebContents } from 'electron';
-import { parseUrl } from '../core/urls';
+import { parseUrl, percentDecoded } from '../core/urls';
 import { startTransfer, wrapProgress } from '../task/transfer';
 import { plainStreamRequest } from '../transport/outside';
 import { checkFilename, checkOptions, filledText } from './checks';
@@ -18,7 +18,8 @@ export function downloadExternal(page: WebContents, options: unknown): string {
   const given = checkOptions(options);
   const url = checkUrl(given.url);
   const wanted = checkFilename(given.filename);
-  const otherwise = posix.basename(url.pathname) || 'download';
+  const lastName = posix.basename(url.pathname);
+  const otherwise = percentDecoded(lastName) || lastName || 'download';
 
   return startTransfer({
     page,

@@ -2,6 +2,7 @@ import { posix } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { DAVResult, FileStat, Response, WebDAVClient } from 'webdav';
 import { statusOf, statusReason } from '../core/reason';
+import { percentDecoded } from '../core/urls';
 import { checkEntryCount } from '../storage/listing';
 import { joinRemotePath } from '../storage/names';
 import { bodyOf, type WebdavConfig } from '../storage/webdav-client';
@@ -51,14 +52,10 @@ export interface Member extends FileStat {
   isUnreachable: boolean;
 }
 
-/** Nothing for a name that no path can hold: one in another encoding, or one with a slash. */
-function decodeName(name: string): string | undefined {
-  try {
-    const text = decodeURIComponent(name);
-    return text.includes('/') ? undefined : text;
-  } catch {
-    return undefined;
-  }
+/** Null for a name that no path can hold: one in another encoding, or one with a slash. */
+function decodeName(name: string): string | null {
+  const text = percentDecoded(name);
+  return text?.includes('/') ? null : text;
 }
 
 /** Where an address leads. A name that cannot be decoded stays as it came, and belongs to no path. */
@@ -67,7 +64,7 @@ function placeOf(address: string) {
   const names = path.split('/').map((name) => decodeName(name) ?? name);
   return {
     path: posix.resolve('/', names.join('/')),
-    isUnreachable: decodeName(posix.basename(path)) === undefined,
+    isUnreachable: decodeName(posix.basename(path)) === null,
   };
 }
 
