@@ -37,14 +37,19 @@ async function onDisk<T>(read: (database: Database) => T): Promise<T> {
   }
 }
 
-/** Makes every write of the file fail while the work runs. */
-function withFullDisk(work: () => void): void {
+/** Makes every write of the file fail until the returned function is called. */
+function fillDisk(): () => void {
   const obstacle = `${file}.${process.pid}.tmp`;
   mkdirSync(obstacle);
+  return () => rmSync(obstacle, { recursive: true });
+}
+
+function withFullDisk(work: () => void): void {
+  const makeRoom = fillDisk();
   try {
     expect(work).toThrow('EISDIR');
   } finally {
-    rmSync(obstacle, { recursive: true });
+    makeRoom();
   }
 }
 
@@ -90,6 +95,20 @@ test('a batch happens whole or not at all, in memory and on disk', async () => {
   withFullDisk(() => database.runBatch((engine) => engine.run('DELETE FROM nodes')));
   database.insert('nodes', node(4));
   expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 4]);
+});
+
+test('a disk that is full from the start on hides no record', async () => {
+  await onDisk((other) => other.insert('nodes', node(1)));
+
+  const makeRoom = fillDisk();
+  await expect(database.init()).rejects.toThrow('EISDIR');
+  for (let attempt = 0; attempt < 2; attempt++)
+    expect(() => database.insert('nodes', node(2))).toThrow('EISDIR');
+  expect(database.findAll('nodes')).toMatchObject([node(1)]);
+
+  makeRoom();
+  database.insert('nodes', node(3));
+  expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 3]);
 });
 
 /** As a virus scanner does on Windows. */

@@ -88,8 +88,8 @@ export class Database {
   revision = 0;
   private sql: SqlJsStatic | null = null;
   private whyClosed = '数据库未打开';
-  /** What the file holds; null until the first write. */
-  private written: Uint8Array | null = null;
+  /** The records as they were opened or last written, to go back to when a write fails. */
+  private saved: Uint8Array | null = null;
 
   async init(): Promise<void> {
     if (this._initialized) return;
@@ -111,6 +111,7 @@ export class Database {
       this._ensureTables();
       // Damage that showed only later would have been written back by then.
       for (const table of Object.keys(TABLES) as Table[]) this.findAll(table);
+      this.saved = this.db.export();
     } catch (error) {
       this.db?.close();
       this.db = null;
@@ -130,7 +131,7 @@ export class Database {
     this.revision++;
     const image = this.engine().export();
     replaceFile(this.dbPath, image);
-    this.written = image;
+    this.saved = image;
   }
 
   /** A change that cannot be written is taken back: whoever is told of the failure may try again. */
@@ -141,7 +142,7 @@ export class Database {
       this._persist();
     } catch (error) {
       this.engine().close();
-      this.db = new this.sql!.Database(this.written);
+      this.db = new this.sql!.Database(this.saved);
       throw translated(error);
     }
   }
