@@ -111,6 +111,27 @@ test('a disk that is full from the start on hides no record', async () => {
   expect(await onDisk((other) => other.findAll('nodes').map(({ id }) => id))).toEqual([1, 3]);
 });
 
+test('a file that somebody else has written since is left alone, and no record goes out of sight', async () => {
+  await database.init();
+  database.insert('nodes', node(1));
+  const backup = readFileSync(file);
+  database.insert('nodes', node(2));
+  const newest = readFileSync(file);
+
+  writeFileSync(file, backup);
+  expect(() => database.insert('nodes', node(3))).toThrow('数据库文件已被其他程序改动');
+  expect(database.findAll('nodes')).toMatchObject([node(1), node(2)]);
+  expect(readdirSync(dataPath())).toEqual(['kvr.db']);
+
+  for (const putRight of [() => writeFileSync(file, newest), () => rmSync(file)]) {
+    putRight();
+    database.setConfig('key', 'value');
+  }
+  writeFileSync(file, backup);
+  database.close();
+  expect(readFileSync(file).equals(backup)).toBe(true);
+});
+
 /** As a virus scanner does on Windows. */
 function holdFile(attempts: number): void {
   const { renameSync } = fs;

@@ -6,12 +6,13 @@ import {
   openSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
 import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
-import { dataPath, PRIVATE_FILE, renameSoonSync } from './files';
+import { dataPath, holdsExactly, PRIVATE_FILE, retryWhileHeld } from './files';
 import { logger } from './logger';
 import { reasonOf, translated } from './reason';
 
@@ -60,7 +61,11 @@ const TABLES = {
 };
 export type Table = keyof typeof TABLES;
 
-function replaceFile(path: string, image: Uint8Array): void {
+const CHANGED_BY_OTHERS =
+  '数据库文件已被其他程序改动（例如恢复了备份），为免覆盖而没有保存。请退出程序，再重新打开';
+
+/** Replaces a file that still holds what it is known to hold. */
+function replaceFile(path: string, image: Uint8Array, known: Uint8Array | undefined): void {
   const temporary = `${path}.${process.pid}.tmp`;
   const file = openSync(temporary, 'w', PRIVATE_FILE);
   try {
@@ -71,7 +76,10 @@ function replaceFile(path: string, image: Uint8Array): void {
     } finally {
       closeSync(file);
     }
-    renameSoonSync(temporary, path);
+    retryWhileHeld(() => {
+      if (existsSync(path) && !(known && holdsExactly(path, known))) throw new Error(CHANGED_BY_OTHERS);
+      renameSync(temporary, path);
+    });
   } catch (error) {
     // It may hold in the clear what the file that stays holds encrypted.
     rmSync(temporary, { force: true });
@@ -90,6 +98,8 @@ export class Database {
   private whyClosed = '数据库未打开';
   /** The records as they were opened or last written, to go back to when a write fails. */
   private saved: Uint8Array | null = null;
+  /** What the file held when it was last read or written. */
+  private inFile: Uint8Array | undefined;
 
   async init(): Promise<void> {
     if (this._initialized) return;
@@ -104,7 +114,8 @@ export class Database {
 
   private open({ Database: Engine }: SqlJsStatic): void {
     try {
-      const image = existsSync(this.dbPath) ? readFileSync(this.dbPath) : undefined;
+      // The engine would go on to write into a Buffer.
+      const image = existsSync(this.dbPath) ? new Uint8Array(readFileSync(this.dbPath)) : undefined;
       // It would pass for a new database, but none was ever written so.
       if (image?.length === 0) throw new Error('文件是空的');
       this.db = new Engine(image);
@@ -112,6 +123,7 @@ export class Database {
       // Damage that showed only later would have been written back by then.
       for (const table of Object.keys(TABLES) as Table[]) this.findAll(table);
       this.saved = this.db.export();
+      this.inFile = image;
     } catch (error) {
       this.db?.close();
       this.db = null;
@@ -130,8 +142,8 @@ export class Database {
   _persist(): void {
     this.revision++;
     const image = this.engine().export();
-    replaceFile(this.dbPath, image);
-    this.saved = image;
+    replaceFile(this.dbPath, image, this.inFile);
+    this.saved = this.inFile = image;
   }
 
   /** A change that cannot be written is taken back: whoever is told of the failure may try again. */

@@ -1,4 +1,13 @@
-import { appendFileSync, chmodSync, mkdirSync, readdirSync, readFileSync, renameSync } from 'node:fs';
+import {
+  appendFileSync,
+  chmodSync,
+  closeSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+} from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
@@ -40,15 +49,31 @@ async function renameSoon(from: string, to: string): Promise<void> {
   }
 }
 
-/** The same for who cannot wait in any other way. */
-export function renameSoonSync(from: string, to: string): void {
+/** The same for any work on files, and for who cannot wait in any other way. */
+export function retryWhileHeld(work: () => void): void {
   const until = Date.now() + RENAME_PATIENCE;
   for (;;) {
     try {
-      return renameSync(from, to);
+      return work();
     } catch (error) {
       if (!isHeld(error) || Date.now() > until) throw error;
     }
+  }
+}
+
+/** Whether a file holds exactly these bytes. In pieces, as the comparison is quick, but the memory for a copy is not. */
+export function holdsExactly(path: string, content: Uint8Array): boolean {
+  const file = openSync(path, 'r');
+  try {
+    const piece = Buffer.allocUnsafe(2 ** 20);
+    for (let read = 0; ;) {
+      const length = readSync(file, piece);
+      if (!length) return read === content.length;
+      if (!piece.subarray(0, length).equals(content.subarray(read, read + length))) return false;
+      read += length;
+    }
+  } finally {
+    closeSync(file);
   }
 }
 

@@ -25,7 +25,7 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^ENAMETOOLONG\b/, '文件名过长'],
   [/^ENOSPC\b/, '本机磁盘空间不足'],
   // Connections fail with these codes too; only a file's message begins with the code.
-  [/^(EPERM|EACCES|EBUSY): .*, rename /, '文件正被其他程序占用，请稍后重试'],
+  [/^EBUSY: |^(EPERM|EACCES): .*, rename /, '文件正被其他程序占用，请稍后重试'],
   [/^EACCES: /, '没有访问本机文件的权限'],
   [/^ENOENT: /, '本机文件不存在'],
   [/^ENOTDIR: /, '本机路径不是文件夹'],
