@@ -258,19 +258,6 @@ test('dialogs take their answers from the file of a test', async () => {
   expect(await ask()).toEqual({ canceled: true, filePaths: [] });
 });
 
-test('a second start tells the first and ends, whatever else lies among the notes', async () => {
-  writeFileSync(join(sample.profile, 'instance-notes/0.json'), '{"argv":');
-  writeFileSync(join(sample.profile, 'instance-notes/00.json'), 'null');
-  expect(await sample.startAgain('--again')).toBe(0);
-  await expect.poll(() => sample.lines).toHaveLength(1);
-  expect(JSON.parse(sample.lines[0]!)).toEqual({
-    argument: '--again',
-    workingDirectory: process.cwd(),
-    data: { from: 'sample' },
-  });
-  expect(sample.errorLines.join()).not.toContain('main process');
-});
-
 test('quitting waits until the application lets go', async () => {
   const other = await startSample();
   await other.run(({ app }) => {

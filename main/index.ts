@@ -16,6 +16,7 @@ import { registerFamilies } from './families';
 import { createWindow, getMainWindow } from './main-window';
 import { maybeBootstrapPanelLogin } from './panel/browser-login';
 import { relaylineManager } from './relayline/manager';
+import { isOnlyInstance } from './single-instance';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/modes';
 import { closeIdleConnections } from './transport/exchange';
@@ -67,18 +68,24 @@ async function start(): Promise<void> {
 // By default an address of a host that has several is given up after a quarter of a second: too soon for a far server.
 setDefaultAutoSelectFamilyAttemptTimeout(1500);
 
-if (app.requestSingleInstanceLock()) {
-  prepareKeyPair();
-  app.on('second-instance', () => {
-    const window = getMainWindow() ?? BrowserWindow.getAllWindows()[0];
-    if (window) bringToFront(window);
-    // On macOS the program outlives its windows.
-    else if (hasStarted) createWindow();
-  });
-  void app.whenReady().then(start);
-} else {
-  app.quit();
+function showWindow(): void {
+  const window = getMainWindow() ?? BrowserWindow.getAllWindows()[0];
+  if (window) bringToFront(window);
+  // On macOS the program outlives its windows.
+  else if (hasStarted) createWindow();
 }
+
+async function startOnce(): Promise<void> {
+  if (!app.requestSingleInstanceLock() || !(await isOnlyInstance(showWindow))) {
+    console.warn('控制台已在运行，请使用它的窗口。看不到窗口时，请先结束它，再重新启动。');
+    return app.quit();
+  }
+  app.on('second-instance', showWindow);
+  prepareKeyPair();
+  await app.whenReady();
+  await start();
+}
+void startOnce();
 
 app.on('window-all-closed', () => {
   if (process.platform !== 'darwin') app.quit();

@@ -3,7 +3,6 @@ import { closeBrowsers } from '../chromium/browser';
 import { commandLine } from '../commandLine';
 import { applicationFolder, applicationPackage, getPath, setPath } from './paths';
 import { isPrevented } from './preventable';
-import { lockInstance } from './singleInstance';
 
 type Covered = Pick<
   Electron.App,
@@ -19,7 +18,6 @@ type Covered = Pick<
   | 'isPackaged'
   | 'isReady'
   | 'name'
-  | 'hasSingleInstanceLock'
   | 'quit'
   | 'requestSingleInstanceLock'
   | 'setAppUserModelId'
@@ -38,7 +36,6 @@ class App extends EventEmitter implements Covered {
   name = applicationPackage.productName ?? applicationPackage.name;
   #ready = false;
   #quitting = false;
-  #hasLock = false;
 
   constructor() {
     super();
@@ -65,13 +62,8 @@ class App extends EventEmitter implements Covered {
   setPath = setPath;
   getLocale = () => Intl.DateTimeFormat().resolvedOptions().locale;
 
-  requestSingleInstanceLock(additionalData?: Record<string, unknown>) {
-    this.#hasLock ||= lockInstance(additionalData, (start) => {
-      this.emit('second-instance', {}, start.argv, start.workingDirectory, start.additionalData);
-    });
-    return this.#hasLock;
-  }
-  hasSingleInstanceLock = () => this.#hasLock;
+  /** The console asks for itself whether another one runs, as that may be one of Electron's. */
+  requestSingleInstanceLock = () => true;
 
   /** Every window, then the application itself, may hold the quit; it can be asked for again later. */
   quit() {

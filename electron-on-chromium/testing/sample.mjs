@@ -5,25 +5,19 @@ import * as electron from 'electron';
 const { app, BrowserWindow, ipcMain } = electron;
 const here = (name) => new URL(name, import.meta.url).pathname;
 
-app.on('second-instance', (_event, argv, workingDirectory, data) => {
-  console.log(JSON.stringify({ argument: argv.at(-1), workingDirectory, data }));
-});
 ipcMain.handle('run', (_event, code, ...args) => runInThisContext(`(${code})`)(electron, ...args));
 ipcMain.handle('echo', (_event, value) => value);
 ipcMain.handle('fail', () => {
   throw new Error('没有权限');
 });
 
-if (!app.requestSingleInstanceLock({ from: 'sample' })) app.quit();
-else {
-  await app.whenReady();
-  const window = new BrowserWindow({
-    width: 1600,
-    height: 900,
-    frame: false,
-    show: false,
-    webPreferences: { preload: here('preload.cjs'), webviewTag: true },
-  });
-  window.once('ready-to-show', () => window.show());
-  void window.loadFile(here('sample.html'), { hash: 'first' });
-}
+await app.whenReady();
+const window = new BrowserWindow({
+  width: 1600,
+  height: 900,
+  frame: false,
+  show: false,
+  webPreferences: { preload: here('preload.cjs'), webviewTag: true },
+});
+window.once('ready-to-show', () => window.show());
+void window.loadFile(here('sample.html'), { hash: 'first' });

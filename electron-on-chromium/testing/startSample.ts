@@ -11,11 +11,17 @@ type Electron = typeof import('electron');
 
 export const buildLayer = () => execFileSync(process.execPath, [here('../build.mjs')]);
 
-function startProcess(profile: string, args: string[]) {
+function startProcess(profile: string) {
   const withoutDisplay = { DISPLAY: undefined, WAYLAND_DISPLAY: undefined };
   const started = spawn(
     process.execPath,
-    ['--import', here('../register.mjs'), here('sample.mjs'), `--user-data-dir=${profile}`, ...args],
+    [
+      '--import',
+      here('../register.mjs'),
+      here('sample.mjs'),
+      `--user-data-dir=${profile}`,
+      '--remote-debugging-port=0',
+    ],
     {
       env: { ...process.env, ...withoutDisplay, SHELL_DIALOG_ANSWERS: join(profile, 'answers') },
       stdio: ['ignore', 'pipe', 'pipe'],
@@ -32,7 +38,7 @@ function startProcess(profile: string, args: string[]) {
 /** Starts the sample application without a display and connects to its window. */
 export async function startSample() {
   const profile = mkdtempSync(join(tmpdir(), 'electron-on-chromium-'));
-  const { started, lines, errors, errorLines, ended } = startProcess(profile, ['--remote-debugging-port=0']);
+  const { started, lines, errors, errorLines, ended } = startProcess(profile);
   const address = await new Promise<string>((resolve) => {
     errors.on('line', (line) => {
       const found = /^DevTools listening on (\S+)/.exec(line)?.[1];
@@ -69,7 +75,6 @@ export async function startSample() {
         ([code, values]) => Reflect.get(window, 'api').invoke('run', code, ...(values as unknown[])),
         [String(action), args] as const,
       ),
-    startAgain: (argument: string) => startProcess(profile, [argument]).ended,
     answerDialogs: (...answers: string[]) =>
       writeFileSync(join(profile, 'answers'), answers.join('\n') + '\n'),
     async stop() {
