@@ -7,6 +7,7 @@ import {
   electronArguments,
   electronPath,
   hasCrashedAtStart,
+  QUIT_SIGNALS,
 } from './electron.mjs';
 import { fail, run, warnOnce } from './run.mjs';
 import { BROWSER, build, installPackages, installSystemPackages } from './setup.mjs';
@@ -28,7 +29,7 @@ function runConsole(program, args) {
   const quit = () =>
     // Windows has no signals; this asks the windows to close.
     isWindows ? run('taskkill', ['/pid', String(application.pid)]) : application.kill('SIGTERM');
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.once(signal, quit);
+  for (const signal of QUIT_SIGNALS) process.once(signal, quit);
   application.on('error', (error) => fail(`无法启动 ${program}（${error.code}）。`));
   return new Promise((resolve) => {
     application.on('exit', (code, signal) => resolve({ code, signal, milliseconds: Date.now() - started }));
@@ -59,10 +60,10 @@ async function runOnChromium() {
 }
 
 async function runOnDesktop() {
-  const failure = downloadElectron();
+  const failure = await downloadElectron();
   if (failure) {
     const windows = provideChromium() ? '窗口改由系统的 Chromium 绘制' : '系统里也没有 Chromium';
-    warnOnce(`Electron 下载失败（${failure}），${windows}；${DOWNLOAD_AGAIN}。`);
+    console.warn(`Electron 下载失败（${failure}），${windows}；${DOWNLOAD_AGAIN}。`);
   }
   const electron = electronPath();
   if (!electron) return runOnChromium();
