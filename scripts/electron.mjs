@@ -1,5 +1,5 @@
 // Electron's program is no part of its package: it is downloaded, and not every Linux lets it run.
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -77,12 +77,25 @@ export async function downloadElectron() {
 /** Electron refuses to run as root with its sandbox. Everybody else keeps that protection. */
 export const electronArguments = () => (process.getuid?.() === 0 ? [root, '--no-sandbox'] : [root]);
 
-export const hasCrashedAtStart = ({ signal, milliseconds }) =>
-  signal !== null && !STOP_SIGNALS.includes(signal) && milliseconds < START_MILLISECONDS;
+/** With this code the system's loader ends a program whose libraries are not all there. */
+const LIBRARY_MISSING = 127;
 
-export function adviceAfterCrash(electron, signal) {
-  const crash = `Electron 一启动就退出了（${signal}）。`;
-  if (process.platform !== 'linux' || process.getuid() === 0) return crash;
+export const hasCrashedAtStart = ({ code, signal, milliseconds }) =>
+  milliseconds < START_MILLISECONDS &&
+  (code === LIBRARY_MISSING || (signal !== null && !STOP_SIGNALS.includes(signal)));
+
+/** The loader stops at the first one; asked like this, it runs nothing and lists all. */
+function missingLibraries(program) {
+  const env = { ...process.env, LD_TRACE_LOADED_OBJECTS: '1' };
+  const { stdout } = spawnSync(program, { encoding: 'utf8', env });
+  return [...(stdout ?? '').matchAll(/(\S+) => not found/g)].map(([, name]) => name);
+}
+
+export function adviceAfterCrash(electron, { code, signal }) {
+  const crash = `Electron 一启动就退出了（${signal ?? code}）。`;
+  const missing = code === LIBRARY_MISSING ? missingLibraries(electron) : [];
+  if (missing.length) return `${crash}系统里缺少它要用的库，请安装：${missing.join(' ')}`;
+  if (!signal || process.platform !== 'linux' || process.getuid() === 0) return crash;
   const helper = `'${join(dirname(electron), 'chrome-sandbox').replaceAll("'", "'\\''")}'`;
   return `${crash}多半是它的沙箱程序缺少权限，可以这样修复：\n  sudo chown root ${helper} && sudo chmod 4755 ${helper}`;
 }

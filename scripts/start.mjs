@@ -70,7 +70,7 @@ async function runOnDesktop() {
 
   const outcome = await runConsole(electron, electronArguments());
   if (!hasCrashedAtStart(outcome)) return outcome.code;
-  console.warn(adviceAfterCrash(electron, outcome.signal));
+  console.warn(adviceAfterCrash(electron, outcome));
   if (!chromiumPath({ headless })) return 1;
   console.warn('这次窗口改由系统的 Chromium 绘制。');
   return runOnChromium();

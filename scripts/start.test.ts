@@ -120,6 +120,22 @@ describe.skipIf(process.platform === 'win32')('npm start', () => {
     expect(warnings.join()).toMatch(/sudo chmod 4755 '.*dist\/chrome-sandbox'/);
   });
 
+  test.runIf(process.platform === 'linux')(
+    'goes on with Chromium when Electron lacks libraries, and names them',
+    async () => {
+      installElectron('');
+      const program = readFileSync('/usr/bin/env', 'latin1').replaceAll('libc.so.6', 'libX.so.6');
+      writeFileSync(join(checkout, 'node_modules/electron/dist/electron'), program, 'latin1');
+      const { output, warnings } = await start();
+      expect(output).toContain('on chromium');
+      expect(warnings).toEqual([
+        expect.stringContaining('error while loading shared libraries: libX.so.6'),
+        expect.stringMatching(/缺少.*libX\.so\.6$/),
+        expect.stringContaining('Chromium'),
+      ]);
+    },
+  );
+
   test.each(['exit 1', 'kill -TERM $$'])('opens nothing else when Electron ends with %s', async (ending) => {
     installElectron(ending);
     expect(await start()).toEqual({
