@@ -120,6 +120,11 @@ describe.each([
     expect(await deleteRemote(target('desk/of/ice.dat'))).toBe(true);
   });
 
+  test('takes what lies below a missing folder for missing', async () => {
+    expect(await getRemote(target('no/such/folder/a.dat'))).toBeNull();
+    expect(await deleteRemote(target('no/such/folder/a.dat'))).toBe(true);
+  });
+
   test('tells a refusal from a missing object', async () => {
     await expect(getRemote(target('ice.dat', wrong))).rejects.toThrow(`读取云端失败: ${reason}`);
     await expect(putRemote(target('ice.dat', wrong), 'x')).rejects.toThrow(`上传云端失败: ${reason}`);

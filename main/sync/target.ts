@@ -58,15 +58,13 @@ export function normalizeCloudTarget(target: unknown): CheckedTarget {
   throw new Error(`不支持的云端目标类型: ${String(type)}`);
 }
 
-/** Whether an error of either client means that the object is not there. */
-const is404 = (error: unknown) =>
-  statusOf(error) === 404 || ['NoSuchKey', 'NotFound'].includes((error as Error).name);
-
 /** One object, spoken to in the same way on every kind of storage. */
 interface RemoteObject {
   put(data: Uint8Array): Promise<unknown>;
   get(): Promise<Uint8Array>;
   remove(): Promise<unknown>;
+  /** Whether a failure means that the object is not there. */
+  isMissing(error: unknown): boolean;
   close?(): void;
 }
 
@@ -83,6 +81,8 @@ async function s3Object(config: S3Config, path: string): Promise<RemoteObject> {
       }),
     get: async () => readWhole((await client.getObject(object)).Body as Readable, LARGEST_OBJECT),
     remove: () => client.deleteObject(object),
+    isMissing: (error) =>
+      statusOf(error) === 404 || ['NoSuchKey', 'NotFound'].includes((error as Error).name),
     close: () => client.destroy(),
   };
 }
@@ -101,6 +101,8 @@ async function webdavObject(config: WebdavConfig, path: string): Promise<RemoteO
     },
     get: async () => readWhole(bodyOf(await client.customRequest(file, { method: 'GET' })), LARGEST_OBJECT),
     remove: () => client.deleteFile(file),
+    // Some servers answer 409 where the folder is missing too.
+    isMissing: (error) => [404, 409].includes(statusOf(error) ?? 0),
   };
 }
 
@@ -121,10 +123,12 @@ async function withRemote<Result>(
   }
 }
 
-const unlessMissing = (error: unknown): null => {
-  if (is404(error)) return null;
-  throw error;
-};
+const unlessMissing =
+  ({ isMissing }: RemoteObject) =>
+  (error: unknown): null => {
+    if (isMissing(error)) return null;
+    throw error;
+  };
 
 export async function putRemote(target: unknown, data: Uint8Array | string): Promise<true> {
   const bytes = typeof data === 'string' ? Buffer.from(data) : data;
@@ -134,10 +138,10 @@ export async function putRemote(target: unknown, data: Uint8Array | string): Pro
 
 /** Null when there is no such object. */
 export function getRemote(target: unknown): Promise<Uint8Array | null> {
-  return withRemote(target, '读取云端失败', (object) => object.get().catch(unlessMissing));
+  return withRemote(target, '读取云端失败', (object) => object.get().catch(unlessMissing(object)));
 }
 
 export async function deleteRemote(target: unknown): Promise<true> {
-  await withRemote(target, '删除云端对象失败', (object) => object.remove().catch(unlessMissing));
+  await withRemote(target, '删除云端对象失败', (object) => object.remove().catch(unlessMissing(object)));
   return true;
 }

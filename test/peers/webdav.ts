@@ -17,6 +17,7 @@ const APACHE_MODULES = [
   'auth_basic',
   'dav',
   'dav_fs',
+  'rewrite',
 ];
 
 interface Place {
@@ -39,6 +40,12 @@ const apacheSettings = ({ folder, files, port }: Place) => [
   `DocumentRoot ${files}`,
   `<Directory ${files}>`,
   'Dav On',
+  // Like some services, it answers a request below a folder that is not there with 409.
+  'RewriteEngine On',
+  'RewriteCond %{REQUEST_METHOD} ^(GET|DELETE)$',
+  'RewriteCond %{DOCUMENT_ROOT}%{REQUEST_URI} ^(.*)/[^/]+/?$',
+  'RewriteCond %1 !-d',
+  'RewriteRule ^ - [R=409]',
   'AuthType Basic',
   'AuthName fleet',
   `AuthUserFile ${folder}/users`,
