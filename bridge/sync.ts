@@ -9,7 +9,7 @@ export interface SyncSettings {
   validityDays: number;
 }
 
-export type SyncOutcome = 'ok' | 'error' | 'no_remote' | 'uptodate' | 'ca_changed';
+export type SyncOutcome = 'ok' | 'error' | 'no_remote' | 'uptodate' | 'ca_changed' | 'newer_remote';
 
 /** How far a desktop is, as primary or replica. Times are ISO-8601 texts. */
 interface SyncProgress {
@@ -49,6 +49,8 @@ export interface SyncDone {
 }
 export type SyncBusy = { result: 'busy' };
 export type SyncUploaded = SyncDone & { result?: undefined };
+/** The storage holds a later upload than this desktop's last, of another primary or from after a backup. */
+export type SyncOvertaken = { result: 'newer_remote'; seq: number };
 export type SyncApplied = SyncDone & { result: 'ok' };
 export type SyncFetched = SyncApplied | SyncBusy | { result: 'no_remote' | 'uptodate' | 'ca_changed' };
 
@@ -59,9 +61,9 @@ export type SyncImportReply =
 export const sync = {
   syncStatus: request<() => SyncStatus>('sync:status'),
   syncEnable:
-    request<(settings: SyncSettings) => { settings: SyncSettings } & (SyncUploaded | SyncBusy)>(
-      'sync:enable',
-    ),
+    request<
+      (settings: SyncSettings) => { settings: SyncSettings } & (SyncUploaded | SyncBusy | SyncOvertaken)
+    >('sync:enable'),
   /** `removeError` says why the storage object is still there; it is empty when nothing went wrong. */
   syncDisable: request<
     (choice?: { removeRemote?: boolean; purge?: boolean }) => {
@@ -71,7 +73,9 @@ export const sync = {
     }
   >('sync:disable'),
   syncResetKeypair: request<() => SyncDone & { keyId: string }>('sync:reset-keypair'),
-  syncTriggerNow: request<() => SyncUploaded | SyncFetched>('sync:trigger-now'),
+  /** `replace` is the later upload that the operator agrees to lose. */
+  syncTriggerNow:
+    request<(choice?: { replace: number }) => SyncUploaded | SyncOvertaken | SyncFetched>('sync:trigger-now'),
   syncConfirmCaChange: request<() => SyncApplied>('sync:confirm-ca-change'),
   syncExportBundle:
     request<(protection: { password: string }) => { canceled: true } | { canceled: false; filePath: string }>(

@@ -1,5 +1,7 @@
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { openApp, type App } from './app';
 import { startWebdav } from './peers/webdav';
 
@@ -106,6 +108,23 @@ test('a new authority waits for the word of the operator of the replica', async 
   await press(replica, '确认应用');
   await says(replica, '已应用新数据');
   await replica.page.getByRole('button', { name: '确认 CA 变更' }).waitFor({ state: 'detached' });
+});
+
+test('a primary from a backup asks before it replaces newer data', { timeout: 120_000 }, async () => {
+  const profile = mkdtempSync(join(tmpdir(), 'kivoran-'));
+  cpSync(primary.data, join(profile, 'kivoran', 'data'), { recursive: true });
+  const { seq } = (await primary.page.evaluate(() => api.syncTriggerNow())) as { seq: number };
+  const restored = await openApp({ profile });
+  onTestFinished(async () => {
+    await restored.close();
+    rmSync(profile, { recursive: true });
+  });
+  await says(restored, '云端有更新的数据，本机的自动上传已停止，请到设置中处理');
+  await openSettings(restored);
+  await press(restored, '立即上传');
+  await says(restored, `云端数据（seq=${seq}）比本机新`);
+  await press(restored, '覆盖并上传');
+  await says(restored, `上传成功（seq=${seq + 1}，1 个节点）`);
 });
 
 test('leaving with deletion says when the storage refuses', async () => {

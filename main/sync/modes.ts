@@ -1,5 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import type { SyncBusy, SyncDone, SyncImportReply, SyncSettings, SyncUploaded } from '@bridge/sync';
+import type {
+  SyncBusy,
+  SyncDone,
+  SyncImportReply,
+  SyncOvertaken,
+  SyncSettings,
+  SyncUploaded,
+} from '@bridge/sync';
 import { clearIdentity } from '../certificate/replica-identity';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
@@ -62,7 +69,7 @@ async function renewKeypair(): Promise<string> {
 /** The mode and the settings stay when the first upload fails; the status then says why. */
 export async function enablePrimary(
   input: unknown,
-): Promise<{ settings: SyncSettings } & (SyncUploaded | SyncBusy)> {
+): Promise<{ settings: SyncSettings } & (SyncUploaded | SyncBusy | SyncOvertaken)> {
   const settings = await changeInTurn(async () => {
     if (isReplicaMode()) throw new Error('副本端模式不能开启主端同步，请先恢复独立模式');
     const saved = saveSettings(input);
@@ -107,11 +114,11 @@ export async function resetKeypair(): Promise<SyncDone & { keyId: string }> {
   if (!isPrimaryMode()) throw new Error('仅主端可重置协同密钥');
   const keyId = await renewKeypair();
   let answer = await uploadNow({ force: true });
-  for (let retry = 0; answer.result === 'busy' && retry < RESET_RETRIES; retry++) {
+  for (let retry = 0; answer.result && retry < RESET_RETRIES; retry++) {
     await wait(1000);
     answer = await uploadNow({ force: true });
   }
-  if (answer.result === 'busy') throw new Error('上传通道持续繁忙，云端尚未以新密钥重传，请稍后重新执行重置');
+  if (answer.result) throw new Error('上传通道持续繁忙，云端尚未以新密钥重传，请稍后重新执行重置');
   logger.info(TITLE, '协同密钥已重置，旧导出文件全部失效');
   return { keyId, seq: answer.seq, nodes: answer.nodes };
 }

@@ -1,5 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { database } from '../core/database';
 import { dataPath } from '../core/files';
@@ -13,6 +13,7 @@ import { deleteRemote, getRemote, putRemote } from './target';
 import { requestUpload, runPrimaryCycle, startPrimary, uploadNow } from './upload';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
+vi.mock('./target', { spy: true });
 vi.mock('../certificate/key-pair', async (original) => {
   const real = await original<typeof import('../certificate/key-pair')>();
   // Pairs of full size would take most of the test's time.
@@ -66,11 +67,39 @@ test('publishes its nodes, its identity for replicas and the storage itself', as
   expect(getState()).toMatchObject({ seq: 1, lastResult: 'ok', lastError: '' });
 });
 
-test('goes on from what replicas have seen, when its own count is behind', async () => {
+test('stops before a later upload than its own, and replaces it when the operator says so', async () => {
   await enable();
   await uploadNow();
-  noteState({ seq: 0 });
+  // What a backup knows that was made before, and a desktop that was a replica in between.
+  noteState({ seq: 1 });
+  database.insert('nodes', { id: 4, type: '1', address: '10.0.0.4:3008' });
+  onTestFinished(() => void database.run('DELETE FROM nodes WHERE id = 4'));
+  const overtaken = { result: 'newer_remote', seq: 2 };
+  await runPrimaryCycle('定时');
+  expect(getStatus().primary).toMatchObject({ seq: 1, lastResult: 'newer_remote' });
+  await disableSync({});
+  expect(await enable()).toMatchObject(overtaken);
+  // Consent to an earlier upload does not cover this one.
+  expect(await uploadNow({ replace: 1 })).toEqual(overtaken);
+  expect((await published())?.nodes).toHaveLength(1);
+
+  expect(await uploadNow({ replace: 2 })).toEqual({ seq: 3, nodes: 2 });
+  expect(await uploadNow()).toEqual({ seq: 4, nodes: 2 });
+  noteState({ seq: 1 });
+  expect(await resetKeypair()).toMatchObject({ nodes: 2 });
+});
+
+test('knows an upload of its own whose answer was lost, and goes on over an emptied storage', async () => {
+  await enable();
+  vi.mocked(putRemote).mockImplementationOnce(async (...upload) => {
+    await putRemote(...upload);
+    throw new Error('连接中断');
+  });
+  await expect(uploadNow()).rejects.toThrow('连接中断');
+  expect(await published()).toMatchObject({ seq: 2 });
   expect(await uploadNow()).toEqual({ seq: 3, nodes: 1 });
+  await deleteRemote(target());
+  expect(await uploadNow()).toEqual({ seq: 4, nodes: 1 });
 });
 
 test('changes during an upload are published once, right after it', async () => {

@@ -58,9 +58,9 @@ export function registerSyncIpc(): void {
     return { success: true as const, mode: getMode(), removeError };
   });
   handle(sync.syncResetKeypair, resetKeypair);
-  handle(sync.syncTriggerNow, () => {
+  handle(sync.syncTriggerNow, (choice) => {
     if (isReplicaMode()) return fetchNow();
-    if (isPrimaryMode()) return uploadNow();
+    if (isPrimaryMode()) return uploadNow({ replace: membersOf(choice).replace });
     throw new Error('当前不在协同模式');
   });
   handle(sync.syncConfirmCaChange, confirmCaChange);

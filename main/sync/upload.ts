@@ -1,4 +1,4 @@
-import type { SyncBusy, SyncSettings, SyncUploaded } from '@bridge/sync';
+import type { SyncBusy, SyncOvertaken, SyncSettings, SyncUploaded } from '@bridge/sync';
 import { messageOf } from '../core/ipc';
 import { parseJson } from '../core/json';
 import { logger } from '../core/logger';
@@ -54,21 +54,38 @@ async function lastPublishedSeq(
   }
 }
 
-async function publish(keypair: SyncKeypair, { path }: SyncSettings, force: boolean): Promise<SyncUploaded> {
+interface UploadChoice {
+  /** Whatever lies at the target is replaced. */
+  force?: boolean;
+  /** The later upload that the operator agrees to lose. */
+  replace?: unknown;
+}
+
+async function publish(
+  keypair: SyncKeypair,
+  { path }: SyncSettings,
+  { force, replace }: UploadChoice,
+): Promise<SyncUploaded | SyncOvertaken> {
   const payload = await assemblePayload(getState().seq + 1);
   const target = { ...payload.cloudCredential!, path };
-  // A database restored from an older copy, or one that was a replica's in between, counts too low.
-  if (!force) payload.seq = Math.max(payload.seq, (await lastPublishedSeq(target, keypair)) + 1);
+  const published = force ? 0 : await lastPublishedSeq(target, keypair);
   if (!isPrimaryMode()) throw new Error(NOT_PRIMARY);
-  await putRemote(target, JSON.stringify(buildEnvelope(payload, keypair.publicPem)));
+  if (published > getState().seq && published !== replace) {
+    noteState({ lastResult: 'newer_remote', lastError: '' });
+    return { result: 'newer_remote', seq: published };
+  }
+  payload.seq = Math.max(payload.seq, published + 1);
   const { seq, caFp, nodes } = payload;
+  // Before it is sent: an upload whose answer is lost must not pass for another primary's.
+  noteState({ seq });
+  await putRemote(target, JSON.stringify(buildEnvelope(payload, keypair.publicPem)));
   if (isPrimaryMode())
-    noteState({ seq, lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
+    noteState({ lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
   logger.info(TITLE, `云端上传成功 seq=${seq} 节点数=${nodes.length}`);
   return { seq, nodes: nodes.length };
 }
 
-export async function uploadNow({ force = false } = {}): Promise<SyncUploaded | SyncBusy> {
+export async function uploadNow(choice: UploadChoice = {}): Promise<SyncUploaded | SyncBusy | SyncOvertaken> {
   if (!isPrimaryMode()) throw new Error(NOT_PRIMARY);
   if (running.uploading) return { result: 'busy' };
   running.uploading = true;
@@ -78,7 +95,7 @@ export async function uploadNow({ force = false } = {}): Promise<SyncUploaded | 
       throw new Error('协同密钥已随放弃的加密数据删除，请先重新填写同步凭证，再到设置中重置协同密钥');
     const settings = getSettings();
     if (!settings) throw new Error('主端同步设置未配置');
-    return await storageInTurn(() => publish(keypair, settings, force));
+    return await storageInTurn(() => publish(keypair, settings, choice));
   } catch (error) {
     if (isPrimaryMode()) noteFailure(error);
     throw error;
@@ -100,6 +117,8 @@ export async function runPrimaryCycle(reason: string): Promise<void> {
   try {
     const answer = await uploadNow();
     if (answer.result === 'busy') queueUpload();
+    else if (answer.result)
+      logger.warning(TITLE, `上传未执行(${reason}): 云端有更新的数据 seq=${answer.seq}`);
     else logger.info(TITLE, `上传成功(${reason}) seq=${answer.seq}`);
   } catch (error) {
     logger.error(TITLE, `上传失败(${reason}): ${messageOf(error)}`);

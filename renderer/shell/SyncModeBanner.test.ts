@@ -41,6 +41,7 @@ test('says how sync is doing, from one subscription, and never an older state af
     [primary({}), '上次上传 从未 · 上传未执行 · seq 0'],
     [primary({ lastUploadAt: TIME, lastResult: 'ok', seq: 4 }), `上次上传 ${time} · 上传成功 · seq 4`],
     [primary({ lastResult: 'error' }), '上次上传 从未 · 上传失败：未知错误 · seq 0'],
+    [primary({ lastResult: 'newer_remote' }), '云端有更新的数据，本机的自动上传已停止'],
     [
       replica({ lastFetchedAt: TIME, lastResult: 'uptodate', certRemainingHours: 47.6 }),
       `上次同步 ${time} · 同步已是最新 · 证书剩余 48 小时`,

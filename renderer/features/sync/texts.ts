@@ -6,6 +6,7 @@ const RESULT_TEXT: Record<string, string | undefined> = {
   busy: '已有同步操作进行中',
   uptodate: '已是最新',
   ca_changed: '待确认 CA 变更',
+  newer_remote: '云端有更新的数据',
 };
 
 export const resultText = (result: string | null) =>
