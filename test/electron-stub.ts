@@ -25,5 +25,6 @@ export const Menu = { buildFromTemplate: vi.fn(), setApplicationMenu: vi.fn() };
 export const webContents = { fromId: vi.fn() };
 export const session = { fromPartition: vi.fn() };
 export const nativeImage = {};
+export const powerMonitor = new EventEmitter();
 export const screen = { getPrimaryDisplay: () => ({ workAreaSize: { width: 1920, height: 1080 } }) };
 export const powerMonitor = new EventEmitter();

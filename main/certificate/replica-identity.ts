@@ -26,16 +26,21 @@ export function clearIdentity(): void {
   identity = null;
 }
 
-export function getIdentity(): ClientCertBundle {
-  if (!identity) throw new Error('副本端尚未完成同步，客户端证书不可用。请检查网络后在同步设置中手动刷新');
-  return { ...identity };
-}
-
 export function identityStatus(): IdentityStatus {
   try {
-    const { remainingHours, notAfter } = getCertExpiry(getIdentity().cert);
+    const { remainingHours, notAfter } = getCertExpiry(identity!.cert);
     return { ready: true, certRemainingHours: remainingHours, certNotAfter: notAfter.toISOString() };
   } catch {
     return { ready: false, certRemainingHours: null, certNotAfter: null };
   }
+}
+
+export const isIdentityExpired = () => (identityStatus().certRemainingHours ?? 0) < 0;
+
+export function getIdentity(): ClientCertBundle {
+  if (!identity) throw new Error('副本端尚未完成同步，客户端证书不可用。请检查网络后在同步设置中手动刷新');
+  // A node would hang up without a word.
+  if (isIdentityExpired())
+    throw new Error('本机的同步证书已过期，无法连接节点。请打开主端电脑，待其上传后在设置中点击“立即同步”');
+  return { ...identity };
 }

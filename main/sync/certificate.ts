@@ -7,9 +7,8 @@ import { clampValidityDays, getSyncCert, setSyncCert, type SyncCertRecord } from
 
 const oneAtATime = inTurn();
 
-/** A replica that cannot reach its storage for a while should still find itself with time left. */
-const syncCertRenewThresholdHours = (validityDays: unknown) =>
-  Math.max(48, (clampValidityDays(validityDays) * 24) / 5);
+/** Renewed each day, so that every upload leaves replicas at least the days that the operator chose. */
+const SPARE_DAYS = 1;
 
 /** The identity with which replicas reach the nodes of this authority. */
 export function issueSyncClientCert(
@@ -21,14 +20,14 @@ export function issueSyncClientCert(
     purpose: 'client',
     commonName: 'KVR Controller',
     notBefore: new Date(now - CLIENT_CERT_RENEW_THRESHOLD_HOURS * HOUR),
-    notAfter: new Date(now + clampValidityDays(validityDays) * 24 * HOUR),
+    notAfter: new Date(now + (clampValidityDays(validityDays) + SPARE_DAYS) * 24 * HOUR),
     issuer: ca,
   });
 }
 
 function lastsLongEnough({ cert, days }: SyncCertRecord, validityDays: number): boolean {
   try {
-    return getCertExpiry(cert).remainingHours > syncCertRenewThresholdHours(days ?? validityDays);
+    return days === validityDays && getCertExpiry(cert).remainingHours > validityDays * 24;
   } catch {
     return false;
   }
@@ -37,12 +36,11 @@ function lastsLongEnough({ cert, days }: SyncCertRecord, validityDays: number): 
 /** The stored certificate, or a new one when it runs out or another authority signed it. */
 export const ensureSyncCert = (ca: KeyAndCertificate, validityDays: number): Promise<SyncCertRecord> =>
   oneAtATime(async () => {
+    const days = clampValidityDays(validityDays);
     const caFp = fingerprintPem(ca.cert);
     const stored = getSyncCert();
-    if (stored?.cert && stored.key && stored.caFp === caFp && lastsLongEnough(stored, validityDays))
-      return stored;
-    const issued = await issueSyncClientCert(ca, validityDays);
-    const days = clampValidityDays(validityDays);
+    if (stored?.cert && stored.key && stored.caFp === caFp && lastsLongEnough(stored, days)) return stored;
+    const issued = await issueSyncClientCert(ca, days);
     const record = { ...issued, issuedAt: new Date().toISOString(), days, caFp };
     setSyncCert(record);
     logger.info('多端协同', `已签发同步证书（有效期 ${days} 天）`);

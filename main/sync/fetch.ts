@@ -1,7 +1,9 @@
+import { powerMonitor } from 'electron';
 import type { SyncApplied, SyncFetched } from '@bridge/sync';
-import { installIdentity } from '../certificate/replica-identity';
+import { installIdentity, isIdentityExpired } from '../certificate/replica-identity';
 import { messageOf } from '../core/ipc';
 import { logger } from '../core/logger';
+import { statusOf } from '../core/reason';
 import { isReplicaMode } from '../core/sync-mode';
 import { applyPayload } from './apply';
 import { isEnvelopeShape, openEnvelope } from './envelope';
@@ -16,8 +18,12 @@ const TITLE = '多端协同';
 const NOT_REPLICA = '当前不在副本端模式';
 const FETCH_INTERVAL = 30 * 60_000;
 const FIRST_FETCH = 2000;
+/** A computer that wakes up needs a moment to find its network. */
+const FETCH_AFTER_SLEEP = 10_000;
+const FIRST_RETRY = 60_000;
 
 let timer: NodeJS.Timeout | undefined;
+let retry: NodeJS.Timeout | undefined;
 
 /** What this desktop follows. Why it follows nobody stands in the status. */
 function openReplicaData(): ReplicaData {
@@ -68,8 +74,7 @@ export async function fetchNow(): Promise<SyncFetched> {
   if (!isReplicaMode()) throw new Error(NOT_REPLICA);
   if (running.fetching) return { result: 'busy' };
   const replica = openReplicaData();
-  // Nothing new to start, unless the data could not be read when the program did.
-  startReplica();
+  follow(replica);
   // The storage may take its time, and the operator may leave or follow another primary meanwhile.
   const stillFollows = () => isReplicaMode() && getReplicaData()?.keyId === replica.keyId;
   running.fetching = true;
@@ -102,25 +107,44 @@ export async function confirmCaChange(): Promise<SyncApplied> {
   return applied;
 }
 
-export async function runReplicaCycle(reason: string): Promise<void> {
-  if (!isReplicaMode()) return;
+/** Whether the next regular fetch would come late. A storage that has refused may lock the login when it is asked often. */
+async function fetchAndJudge(reason: string): Promise<boolean> {
   try {
     const { result } = await fetchNow();
     if (result !== 'ok') logger.info(TITLE, `拉取完成(${reason}): ${result}`);
+    return isIdentityExpired();
   } catch (error) {
     logger.error(TITLE, `拉取失败(${reason}): ${messageOf(error)}`);
+    return statusOf((error as Error).cause ?? {}) === undefined;
   }
 }
 
-export function startReplica(): void {
+/** Fetches, and again after a growing pause while no node or no storage can be reached. */
+export async function runReplicaCycle(reason: string, pause = FIRST_RETRY): Promise<void> {
+  if (!isReplicaMode()) return;
+  const isUrgent = await fetchAndJudge(reason);
+  clearTimeout(retry);
+  if (isUrgent && pause < FETCH_INTERVAL)
+    retry = setTimeout(runReplicaCycle, pause, reason, pause * 2).unref();
+}
+
+const fetchIn = (delay: number, reason: string) => void setTimeout(runReplicaCycle, delay, reason).unref();
+
+/** Nothing new, unless the data could not be read when the program started. */
+function follow(replica: ReplicaData): void {
   if (timer) return;
-  const replica = openReplicaData();
   try {
     installIdentity(replica);
   } catch (error) {
     logger.error(TITLE, `装载副本端身份失败: ${messageOf(error)}`);
   }
-  setTimeout(runReplicaCycle, FIRST_FETCH, '启动').unref();
   timer = setInterval(runReplicaCycle, FETCH_INTERVAL, '定时').unref();
+  powerMonitor.on('resume', () => fetchIn(FETCH_AFTER_SLEEP, '唤醒'));
   logger.info(TITLE, '副本端同步服务已启动');
+}
+
+/** After each import too: the primary may have published since the file was made. */
+export function startReplica(): void {
+  follow(openReplicaData());
+  fetchIn(FIRST_FETCH, '启动');
 }

@@ -1,7 +1,10 @@
 import { generateKeyPairSync } from 'node:crypto';
+import { powerMonitor } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { NodeRecord } from '@bridge/node';
 import { startS3 } from '../../test/peers/s3';
+import { HOUR } from '../certificate/expiry';
+import { issueCertificate } from '../certificate/issue';
 import { getIdentity } from '../certificate/replica-identity';
 import { database } from '../core/database';
 import { getL2Config } from '../l2/settings';
@@ -14,9 +17,10 @@ import { disableSync, enablePrimary, importReplicaBundle } from './modes';
 import { buildPayload, type SyncPayload } from './payload';
 import { getStatus } from './status';
 import { getReplicaData, getState } from './store';
-import { deleteRemote, putRemote } from './target';
+import { deleteRemote, getRemote, putRemote } from './target';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
+vi.mock('./target', { spy: true });
 
 const newPair = () =>
   generateKeyPairSync('rsa', {
@@ -52,10 +56,8 @@ const bundle = (content: SyncPayload, { publicKey, privateKey } = primary): Sync
 beforeAll(async () => {
   s3 = await startS3();
   await database.init();
-  // The first timed fetch would come in between.
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  await importReplicaBundle(bundle(payload(1, [])));
-  vi.useRealTimers();
+  // Timed fetches would come in between.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval'] });
 });
 afterAll(async () => {
   database.close();
@@ -177,4 +179,40 @@ test("another fleet's node gets no password of the node that had its id", async 
   expect(nodesWithPassword()).toEqual([0, 1, 4]);
   await importReplicaBundle(bundle(payload(1, [movedAgain], { caCert: pem('other') })));
   expect(nodesWithPassword()).toEqual([0, 4]);
+});
+
+test('fetches after an import and a sleep, and soon again while no node or no storage can be reached', async () => {
+  const fetches = vi.mocked(getRemote).mockResolvedValue(null);
+  const fetchesWithin = async (seconds: number) => {
+    fetches.mockClear();
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    return fetches.mock.calls.length;
+  };
+  const { cert: expired } = await issueCertificate({
+    purpose: 'client',
+    commonName: 'KVR Controller',
+    modulusLength: 2048,
+    notBefore: new Date(Date.now() - 2 * HOUR),
+    notAfter: new Date(Date.now() - HOUR),
+  });
+  vi.clearAllTimers();
+
+  await importReplicaBundle(bundle(payload(1, [])));
+  expect([await fetchesWithin(2), await fetchesWithin(1700)]).toEqual([1, 0]);
+
+  await importReplicaBundle(bundle(payload(1, [], { syncCert: expired })));
+  expect(getIdentity).toThrow('本机的同步证书已过期，无法连接节点。请打开主端电脑');
+  expect([await fetchesWithin(2), await fetchesWithin(60), await fetchesWithin(1700)]).toEqual([1, 1, 3]);
+
+  // Asked often with a wrong password, a storage may lock the login.
+  fetches.mockRejectedValue(new Error('读取云端失败', { cause: { status: 401 } }));
+  await importReplicaBundle(bundle(payload(1, [], { syncCert: expired })));
+  expect([await fetchesWithin(62), await fetchesWithin(1700)]).toEqual([1, 0]);
+
+  await importReplicaBundle(bundle(payload(1, [])));
+  await fetchesWithin(2);
+  fetches.mockRejectedValueOnce(new Error('读取云端失败', { cause: new Error('找不到主机') }));
+  fetches.mockResolvedValue(null);
+  powerMonitor.emit('resume');
+  expect([await fetchesWithin(10), await fetchesWithin(60), await fetchesWithin(1700)]).toEqual([1, 1, 0]);
 });

@@ -47,27 +47,29 @@ test('replicas present a client certificate of the authority', async () => {
   expect(certificate.subject).toBe('CN=KVR Controller');
   expect(certificate.keyUsage).toEqual(['1.3.6.1.5.5.7.3.2']);
   expect(certificate.verify(new X509Certificate(ca.cert).publicKey)).toBe(true);
-  expect(Math.round((Date.parse(certificate.validTo) - Date.now()) / HOUR)).toBe(720);
+  expect(Math.round((Date.parse(certificate.validTo) - Date.now()) / HOUR)).toBe(31 * 24);
 });
 
 test.each([
-  [7, 48.1, true],
-  [7, 47.9, false],
-  [30, 144.1, true],
-  [30, 143.9, false],
-])('a certificate for %i days with %f hours left: kept is %s', async (days, hours, kept) => {
-  const issued = await issueCertificate({
-    purpose: 'client',
-    commonName: 'KVR Controller',
-    notBefore: hoursFromNow(-1),
-    notAfter: hoursFromNow(hours),
-    issuer: ca,
-  });
-  setSyncCert({ ...issued, issuedAt: '', days, caFp: fingerprintPem(ca.cert) });
-  const current = await ensureSyncCert(ca, 7);
-  expect(current.cert === issued.cert).toBe(kept);
-  expect(getSyncCert()).toEqual(current);
-});
+  [7, 7 * 24 + 0.1, true],
+  [7, 7 * 24 - 0.1, false],
+  [30, 30 * 24, false],
+])(
+  'a certificate for %i days with %f hours left, where 7 days are promised: kept is %s',
+  async (days, hours, kept) => {
+    const issued = await issueCertificate({
+      purpose: 'client',
+      commonName: 'KVR Controller',
+      notBefore: hoursFromNow(-1),
+      notAfter: hoursFromNow(hours),
+      issuer: ca,
+    });
+    setSyncCert({ ...issued, issuedAt: '', days, caFp: fingerprintPem(ca.cert) });
+    const current = await ensureSyncCert(ca, 7);
+    expect(current.cert === issued.cert).toBe(kept);
+    expect(getSyncCert()).toEqual(current);
+  },
+);
 
 test('a new authority issues a new certificate', async () => {
   const before = await ensureSyncCert(ca, 90);

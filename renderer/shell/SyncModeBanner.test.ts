@@ -50,7 +50,14 @@ test('says how sync is doing, from one subscription, and never an older state af
       replica({ lastResult: 'error', lastError: '拒绝访问', certRemainingHours: 48 }),
       '上次同步 从未 · 同步失败：拒绝访问 · 证书剩余 2 天',
     ],
-    [replica({ certRemainingHours: -1 }), '证书剩余 已过期'],
+    [
+      replica({ certRemainingHours: -1, lastResult: 'uptodate' }),
+      '本机证书已过期，无法连接节点 · 请打开主端电脑',
+    ],
+    [
+      replica({ certRemainingHours: -1, lastResult: 'error', lastError: '认证失败' }),
+      '无法连接节点 · 同步失败：认证失败',
+    ],
     [replica({ ready: false }), '身份未就绪'],
     [replica({ caChangedPending: true }), '云端数据 CA 指纹已变化'],
   ];

@@ -12,9 +12,14 @@ const RESULT_TEXT: Record<string, string | undefined> = {
 export const resultText = (result: string | null) =>
   result === null ? '未执行' : (RESULT_TEXT[result] ?? result);
 
+export const hasExpired = (hours: number | null) => hours !== null && hours < 0;
+
 /** How long a certificate still lasts. */
 export function fmtCertHours(hours: number | null): string {
   if (hours === null) return '未知';
-  if (hours < 0) return '已过期';
+  if (hasExpired(hours)) return '已过期';
   return hours < 48 ? `${Math.round(hours)} 小时` : `${Math.round(hours / 24)} 天`;
 }
+
+/** For a replica whose certificate ran out while its primary was off. */
+export const EXPIRED_ADVICE = '请打开主端电脑，待其上传后点击“立即同步”';
