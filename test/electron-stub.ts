@@ -27,4 +27,3 @@ export const session = { fromPartition: vi.fn() };
 export const nativeImage = {};
 export const powerMonitor = new EventEmitter();
 export const screen = { getPrimaryDisplay: () => ({ workAreaSize: { width: 1920, height: 1080 } }) };
-export const powerMonitor = new EventEmitter();

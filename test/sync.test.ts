@@ -125,6 +125,22 @@ test('a primary from a backup asks before it replaces newer data', { timeout: 12
   await says(restored, `云端数据（seq=${seq}）比本机新`);
   await press(restored, '覆盖并上传');
   await says(restored, `上传成功（seq=${seq + 1}，1 个节点）`);
+
+  // Replicas know neither a new login nor a new place.
+  await restored.visit('/cloud/credential');
+  await press(restored, '编辑');
+  await restored.page.getByLabel('服务地址').fill(storage.config.url);
+  await restored.page.getByLabel('用户名').fill(storage.config.username);
+  await restored.page.getByLabel('密码').fill(storage.config.password);
+  await press(restored, '保存配置');
+  await says(restored, '多端协同正在使用该凭证：如果更换了存储或密码，请重新导出协同文件');
+  await restored.visit('/system/settings');
+  await press(restored, '关闭（保留云端）');
+  await press(restored, '确定');
+  await restored.choose('云存储凭证', '中转');
+  await restored.page.getByLabel('云端对象路径').fill('kvr-sync/other.dat');
+  await press(restored, '开启同步');
+  await says(restored, '云端位置已改变：请重新导出协同文件，并在副本端重新导入');
 });
 
 test('leaving with deletion says when the storage refuses', async () => {

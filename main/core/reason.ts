@@ -53,8 +53,20 @@ export function statusOf(error: unknown): number | undefined {
 }
 
 export function statusReason(status: number): string {
-  const others = ['对方不是存储服务，请检查地址', '服务器已改用其他地址', '服务器拒绝了请求', '服务器出错'];
+  const others = [
+    '对方不是存储服务，请检查地址',
+    '服务器已改用其他地址，请检查是否应为 https://',
+    '服务器拒绝了请求',
+    '服务器出错',
+  ];
   return `${STATUS_REASONS[status] ?? others[Math.floor(status / 100) - 2]}（HTTP ${status}）`;
+}
+
+/** A WebDAV client follows a redirect, but takes no login along to https:// or to another host. */
+export function lostLoginReason(error: unknown): string | undefined {
+  const { response } = error as { response?: Partial<Response> };
+  if (!response?.redirected || response.status !== 401) return undefined;
+  return `地址跳转后登录信息丢失，请改用 ${new URL(response.url!).origin}`;
 }
 
 function knownReason({ code = '', message }: NodeJS.ErrnoException, untrusted: string): string | undefined {
@@ -69,7 +81,7 @@ function knownReason({ code = '', message }: NodeJS.ErrnoException, untrusted: s
 export function reasonOf(error: unknown, untrusted = '对方证书不是本控制台签发的'): string {
   const { code, message } = error as NodeJS.ErrnoException;
   const status = statusOf(error);
-  if (status && UNNAMED.test(message)) return statusReason(status);
+  if (status && UNNAMED.test(message)) return lostLoginReason(error) ?? statusReason(status);
   const reason = knownReason(error as Error, untrusted);
   if (isFault(error)) return reason ?? '数据可能有误，详情见系统日志';
   // A host with several addresses fails without a message of its own.

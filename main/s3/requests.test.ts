@@ -220,7 +220,7 @@ test.each(['<!DOCTYPE html><html><body><hr></body></html>', '<html><body>Welcome
 );
 
 test.each([
-  [302, '', '服务器已改用其他地址（HTTP 302）'],
+  [302, '', '服务器已改用其他地址，请检查是否应为 https://（HTTP 302）'],
   [403, '', '没有权限执行该操作（HTTP 403）'],
   [404, 'no page here', '资源不存在（HTTP 404）'],
   [405, '', '服务器拒绝了请求（HTTP 405）'],

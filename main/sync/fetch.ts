@@ -38,9 +38,19 @@ function openReplicaData(): ReplicaData {
   }
 }
 
+/** With what status a storage has refused; undefined when it did not answer at all. */
+const refusalOf = ({ cause }: Error) => statusOf(cause ?? {});
+
+/** This desktop cannot correct a login: it has the one that the primary used last. */
+function nameWayOut(error: Error): never {
+  if (![401, 403].includes(refusalOf(error) ?? 0)) throw error;
+  const { message, cause } = error;
+  throw new Error(`${message}。主端可能已更换存储密码，请重新导出并导入协同文件`, { cause });
+}
+
 /** What the primary has published last; null while it has published nothing. */
 async function readPayload({ cloud, keyId, rsaPrivateKey }: ReplicaData): Promise<SyncPayload | null> {
-  const stored = await getRemote(cloud);
+  const stored = await getRemote(cloud).catch(nameWayOut);
   if (!stored) return null;
   const envelope = explained('云端对象不是有效的 JSON', () => JSON.parse(Buffer.from(stored).toString()));
   if (!isEnvelopeShape(envelope)) throw new Error('云端对象不是有效的同步信封');
@@ -115,7 +125,7 @@ async function fetchAndJudge(reason: string): Promise<boolean> {
     return isIdentityExpired();
   } catch (error) {
     logger.error(TITLE, `拉取失败(${reason}): ${messageOf(error)}`);
-    return statusOf((error as Error).cause ?? {}) === undefined;
+    return refusalOf(error as Error) === undefined;
   }
 }
 

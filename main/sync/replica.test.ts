@@ -113,6 +113,15 @@ test.each<[string, () => Promise<unknown>, string]>([
   expect(nodeIds()).toEqual([9]);
 });
 
+test('a login that no longer works leads to a new bundle', async () => {
+  const config = { ...s3.config, accessKeyId: 'revoked' };
+  await importReplicaBundle({
+    ...bundle(payload(1, [], { cloudCredential: null })),
+    cloud: { ...cloud(), config },
+  });
+  await expect(fetchNow()).rejects.toThrow('主端可能已更换存储密码，请重新导出并导入协同文件');
+});
+
 test('data of another authority wait for the operator', async () => {
   await publish(payload(1, [node(4)], { caCert: pem('other') }));
   expect(await fetchNow()).toEqual({ result: 'ca_changed' });

@@ -5,8 +5,10 @@ import { PassThrough } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { createGzip } from 'node:zlib';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { startHttps } from '../../test/peers/https';
 import { startS3 } from '../../test/peers/s3';
 import { startWebdav } from '../../test/peers/webdav';
+import { trustSystemRoots } from '../core/trusted-roots';
 import { deleteRemote, getRemote, normalizeCloudTarget, putRemote } from './target';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
@@ -95,6 +97,30 @@ test('an upload to a web server that answers everything with a page fails', asyn
   const target = { type: 's3', path: 'a', config: { ...s3, endpoint, forcePathStyle: true } };
   await expect(putRemote(target, 'x')).rejects.toThrow(
     '上传云端失败: 对方不是存储服务，请检查地址（HTTP 200）',
+  );
+});
+
+test('a web page is no object', async () => {
+  const address = await serve((_request, reply) => reply.end('\n<!DOCTYPE html><html></html>'));
+  for (const [type, config] of [
+    ['s3', { ...s3, endpoint: address, forcePathStyle: true }],
+    ['webdav', { ...webdav, url: address }],
+  ])
+    await expect(getRemote({ type, path: 'a', config })).rejects.toThrow(
+      '读取云端失败: 对方不是存储服务，请检查地址（HTTP 200）',
+    );
+});
+
+test('names the address to which a plain one leads, and at which the login is missing', async () => {
+  const secure = await startHttps((request, reply) =>
+    reply.writeHead(request.headers.authorization ? 200 : 401).end('x'),
+  );
+  onTestFinished(() => secure.stop());
+  vi.stubEnv('SSL_CERT_FILE', secure.caFile);
+  await trustSystemRoots();
+  const url = await serve(({ url }, reply) => reply.writeHead(301, { location: secure.origin + url }).end());
+  await expect(getRemote({ type: 'webdav', path: 'a', config: { ...webdav, url } })).rejects.toThrow(
+    `读取云端失败: 地址跳转后登录信息丢失，请改用 ${secure.origin}`,
   );
 });
 

@@ -1,6 +1,6 @@
 import type { Readable } from 'node:stream';
 import { isObject, membersOf, textField } from '../core/checks';
-import { outsideReason, statusOf } from '../core/reason';
+import { outsideReason, statusOf, statusReason } from '../core/reason';
 import { createS3Client, type S3Config } from '../storage/s3-client';
 import { bodyOf, createWebdavClient, type WebdavConfig } from '../storage/webdav-client';
 import { readWhole } from '../transport/exchange';
@@ -136,9 +136,16 @@ export async function putRemote(target: unknown, data: Uint8Array | string): Pro
   return true;
 }
 
+const isWebPage = (bytes: Uint8Array) =>
+  /^\s*<(!doctype )?html/i.test(Buffer.from(bytes.subarray(0, 100)).toString());
+
 /** Null when there is no such object. */
 export function getRemote(target: unknown): Promise<Uint8Array | null> {
-  return withRemote(target, '读取云端失败', (object) => object.get().catch(unlessMissing(object)));
+  return withRemote(target, '读取云端失败', async (object) => {
+    const stored = await object.get().catch(unlessMissing(object));
+    if (stored && isWebPage(stored)) throw new Error(statusReason(200));
+    return stored;
+  });
 }
 
 export async function deleteRemote(target: unknown): Promise<true> {

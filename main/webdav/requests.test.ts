@@ -137,7 +137,7 @@ test('a deletion follows no redirect', async () => {
       .end(`<multistatus><response><propstat>${isFolder}</propstat></response></multistatus>`);
   });
   const outcome = await runTask('webdavDelete', { credentialId: credentialWith({ url }), path: '/docs' });
-  expect(outcome.message).toBe('删除失败：服务器已改用其他地址（HTTP 301）');
+  expect(outcome.message).toBe('删除失败：服务器已改用其他地址，请检查是否应为 https://（HTTP 301）');
   expect(asked).toEqual(['PROPFIND /docs', 'DELETE /docs/']);
 });
 

@@ -1,7 +1,7 @@
 import type { FileStat } from 'webdav';
 import { textField } from '../core/checks';
 import { messageOf } from '../core/ipc';
-import { outsideReason, STATUS_REASONS, statusOf, statusReason } from '../core/reason';
+import { lostLoginReason, outsideReason, STATUS_REASONS, statusOf, statusReason } from '../core/reason';
 import { openCredential } from '../credential/open';
 import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { joinRemotePath, withoutTrailingSlashes } from '../storage/names';
@@ -38,7 +38,9 @@ export function checkStatus(status: number): void {
 
 function wrapWebdavError(action: string, error: unknown): Error {
   const reason =
-    STATUS_REASONS[statusOf(error) ?? 0] ?? (messageOf(error) ? outsideReason(error) : '未知错误');
+    lostLoginReason(error) ??
+    STATUS_REASONS[statusOf(error) ?? 0] ??
+    (messageOf(error) ? outsideReason(error) : '未知错误');
   return new Error(`${action}失败：${reason}`, { cause: error });
 }
 
