@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { openApp, type App } from './app';
 import { button } from './controls';
 import { startPanel, type Panel } from './peers/panel/panel';
@@ -58,6 +58,16 @@ test('a panel opens logged in, and a second open reloads its tab', async () => {
   await reloaded;
   await showsHeading(plain, '概览');
   expect(await (await app.window(/#\/browser$/)).getByRole('tab').count()).toBe(1);
+});
+
+test.each([20, 110, 150])('a panel that answers after %i ms opens logged in', async (latency) => {
+  const slow = await startPanel({ latency, entrance: latency > 100 ? 'door' : '' });
+  onTestFinished(() => slow.stop());
+  const name = `慢 ${latency}`;
+  await app.page.evaluate((given) => api.credentialCreate(given), slow.credential(name));
+  await app.visit('/cloud/panels');
+  await button(card(name), '打开面板').click();
+  await showsHeading(slow, '概览');
 });
 
 test('a self-signed panel opens at its login page after a failed login, and logged in after a good one', async () => {

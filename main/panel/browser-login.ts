@@ -9,27 +9,32 @@ import { SESSION_COOKIES, type PanelLoginResult } from './login';
 const TITLE = '面板打开';
 const PENDING_MS = 60_000;
 
-/** The panel's page asks its own storage, not its cookies, whether somebody is logged in. */
-const LOGIN_STATE_PATCH = `(() => {
+/**
+ * The panel's page asks its own storage, not its cookies, whether somebody is logged in, and by which entrance. It keeps
+ * writing its own answer there, so that nothing may be stored between the patch and the reload.
+ */
+const loginStatePatch = (entrance: string) => `(() => {
   try {
     let answer = 'already';
     if (localStorage.getItem('lang') !== 'zh') {
       localStorage.setItem('lang', 'zh');
       answer = 'patched';
     }
+    const entrance = ${JSON.stringify(entrance)};
     const state = JSON.parse(localStorage.getItem('GlobalState') || '{}');
-    if (state.isLogin !== true) {
-      localStorage.setItem('GlobalState', JSON.stringify({ ...state, isLogin: true }));
+    if (state.isLogin !== true || (state.entrance ?? '') !== entrance) {
+      localStorage.setItem('GlobalState', JSON.stringify({ ...state, isLogin: true, entrance }));
       answer = 'patched';
     }
+    if (answer === 'patched') Storage.prototype.setItem = () => {};
     return answer;
   } catch {
     return 'error';
   }
 })()`;
 
-/** Origins whose next page is to be marked as logged in, and until when. */
-const pendingLoginOrigins = new Map<string, number>();
+/** Origins whose next page is to be marked as logged in, by which entrance, and until when. */
+const pendingLogins = new Map<string, { entrance: string; expiry: number }>();
 
 /** The login that each host's cookies are for: all its ports and protocols share them. */
 const openedFor = new Map<string, string>();
@@ -44,7 +49,7 @@ export async function endOtherSession(credentialId: number, config: PanelConfig)
   const former = openedFor.get(host);
   openedFor.set(host, login);
   if (former === undefined || former === login) return;
-  pendingLoginOrigins.delete(new URL(originOf(config)).origin);
+  pendingLogins.delete(new URL(originOf(config)).origin);
   for (const name of SESSION_COOKIES)
     for (const protocol of ['https', 'http'])
       await getBrowserSession().cookies.remove(`${protocol}://${host}`, name);
@@ -81,18 +86,20 @@ export async function handOverLogin(login: PanelLoginResult): Promise<void> {
   await setCookies(login);
   const found = await Promise.all(SESSION_COOKIES.map((name) => isInBrowser(login, name)));
   if (found.includes(false)) throw new Error('会话 cookie 未能写入内置浏览器');
-  pendingLoginOrigins.set(new URL(login.origin).origin, Date.now() + PENDING_MS);
+  // The panel's own login page is no entrance.
+  const entrance = login.entrance === 'login' ? '' : login.entrance;
+  pendingLogins.set(new URL(login.origin).origin, { entrance, expiry: Date.now() + PENDING_MS });
 }
 
 /** For every embedded page that has loaded: the first one after a login is marked as logged in and loaded again. */
 export async function maybeBootstrapPanelLogin(page: WebContents): Promise<void> {
   const origin = parseUrl(page.getURL())?.origin ?? '';
-  const expiry = pendingLoginOrigins.get(origin);
-  if (expiry === undefined) return;
-  if (Date.now() > expiry) return void pendingLoginOrigins.delete(origin);
+  const pending = pendingLogins.get(origin);
+  if (!pending) return;
+  if (Date.now() > pending.expiry) return void pendingLogins.delete(origin);
   try {
-    const answer: unknown = await page.executeJavaScript(LOGIN_STATE_PATCH, true);
-    pendingLoginOrigins.delete(origin);
+    const answer: unknown = await page.executeJavaScript(loginStatePatch(pending.entrance), true);
+    pendingLogins.delete(origin);
     if (answer !== 'patched' || page.isDestroyed()) return;
     logger.info(TITLE, `已补写 1Panel 登录态标记，重载生效: ${origin}`);
     page.reload();

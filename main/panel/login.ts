@@ -16,6 +16,7 @@ export const SESSION_COOKIES = ['psession', 'pcsrftoken'];
 
 export interface PanelLoginResult {
   origin: string;
+  entrance: string;
   cookies: PanelCookie[];
   certFingerprint: string | null;
 }
@@ -70,7 +71,7 @@ async function login1panelFlow(config: PanelConfig, jar: CookieJar): Promise<Pan
   if (mfaStatus === 'Enable' && mfaSession) await sendCode(config, jar, mfaSession);
   if (!SESSION_COOKIES.every((name) => jar.get(name))) throw new Error('登录成功但未下发会话 cookie');
   logger.info('面板登录', `1Panel ${config.host}:${config.port} 登录成功`);
-  return { origin: originOf(config), cookies: jar.toJSON(), certFingerprint };
+  return { origin: originOf(config), entrance: config.entrance, cookies: jar.toJSON(), certFingerprint };
 }
 
 /** Logs in to a 1Panel v2; fails with a `PanelLoginError`. */

@@ -30,19 +30,27 @@ const open = async (credential: object) =>
 
 /** A page of the browser that has loaded, with what its storage holds. */
 async function loaded(url: string, storage: Record<string, string> = {}, failure?: Error) {
-  const localStorage = {
-    getItem: (key: string) => storage[key] ?? null,
-    setItem: (key: string, value: string) => (storage[key] = value),
-  };
+  class Storage {
+    getItem(key: string) {
+      return storage[key] ?? null;
+    }
+    setItem(key: string, value: string) {
+      storage[key] = value;
+    }
+  }
+  const localStorage = new Storage();
   const page = {
     getURL: () => url,
     isDestroyed: () => false,
     executeJavaScript: async (code: string) =>
-      failure ? Promise.reject(failure) : runInNewContext(code, { localStorage }),
+      failure ? Promise.reject(failure) : runInNewContext(code, { localStorage, Storage }),
     reload: vi.fn(),
   };
   await maybeBootstrapPanelLogin(page as unknown as WebContents);
-  return { storage, reloaded: page.reload.mock.calls.length > 0 };
+  const reloaded = page.reload.mock.calls.length > 0;
+  // What the page itself thinks, before the reload takes place.
+  if (reloaded) localStorage.setItem('GlobalState', '{"isLogin":false}');
+  return { storage, reloaded };
 }
 
 beforeAll(async () => {
@@ -137,10 +145,10 @@ test("a session that the browser refuses is no login, though an earlier one's co
 });
 
 test.each([
-  [{}, { lang: 'zh', GlobalState: '{"isLogin":true}' }, true],
+  [{}, { lang: 'zh', GlobalState: '{"isLogin":true,"entrance":""}' }, true],
   [
-    { lang: 'zh', GlobalState: '{"theme":1,"isLogin":false}' },
-    { GlobalState: '{"theme":1,"isLogin":true}' },
+    { lang: 'zh', GlobalState: '{"theme":1,"isLogin":false,"entrance":"old"}' },
+    { GlobalState: '{"theme":1,"isLogin":true,"entrance":""}' },
     true,
   ],
   [{ lang: 'zh', GlobalState: '{"isLogin":true}' }, {}, false],
@@ -149,6 +157,14 @@ test.each([
   await open(plain.credential('面板'));
   expect(await loaded(`${plain.origin}/login`, { ...before })).toMatchObject({ storage, reloaded });
   expect(await loaded(plain.origin)).toEqual({ storage: {}, reloaded: false });
+});
+
+test('the mark names the entrance', async () => {
+  await open(secure.credential('面板'));
+  const storage = { lang: 'zh', GlobalState: '{"isLogin":true,"entrance":""}' };
+  expect((await loaded(`${secure.origin}/door`, storage)).storage.GlobalState).toBe(
+    '{"isLogin":true,"entrance":"door"}',
+  );
 });
 
 test('the mark waits a minute for a page of that origin that takes it', async () => {

@@ -13,6 +13,7 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import { createServer as createSecureServer, type Server as SecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
+import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { issueCertificate } from '../../../main/certificate/issue';
 import { panelPage } from './page';
@@ -26,6 +27,8 @@ export interface PanelOptions {
   entrance?: string;
   /** With one, the panel asks for a one-time code. */
   mfaSecret?: string;
+  /** Milliseconds before each answer. */
+  latency?: number;
 }
 
 export interface PanelAnswer {
@@ -73,7 +76,12 @@ const refusal = (message: string): PanelAnswer => ({ body: { code: 406, message 
 export type Panel = Awaited<ReturnType<typeof startPanel>>;
 
 /** A 1Panel v2 on loopback: its login interface, and a page that shows whether the browser is logged in. */
-export async function startPanel({ https = false, entrance = '', mfaSecret = '' }: PanelOptions = {}) {
+export async function startPanel({
+  https = false,
+  entrance = '',
+  mfaSecret = '',
+  latency = 0,
+}: PanelOptions = {}) {
   const { publicKey, privateKey } = await promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
   const publicPem = publicKey.export({ type: 'spki', format: 'pem' }) as string;
   let certificate = https ? await selfSignedCertificate() : undefined;
@@ -132,6 +140,7 @@ export async function startPanel({ https = false, entrance = '', mfaSecret = '' 
     const received = { path: request.url!, headers: request.headers, body: '' };
     requests.push(received);
     received.body = await text(request).catch(() => '');
+    await pause(latency);
     const answer = answerTo(received.path, received.headers, received.body);
     if (answer === 'silent') return;
     if (answer === 'cut') return void response.write('{"code":', () => response.destroy());
