@@ -33,6 +33,7 @@ test("the credential form tries the login and shows the panel's answer", async (
   await page.getByLabel('密码', { exact: true }).fill('wrong');
   await app.button('测试连接').click();
   await app.shows('登录失败: 用户名或密码错误');
+  plain.forgetFailures();
 
   await page.getByLabel('密码', { exact: true }).fill(plain.config.password);
   await app.button('测试连接').click();

@@ -24,8 +24,9 @@ beforeAll(async () => {
   ]);
 });
 beforeEach(() => {
-  for (const { faults, requests } of [plain, secure]) {
+  for (const { faults, forgetFailures, requests } of [plain, secure]) {
     faults.clear();
+    forgetFailures();
     requests.length = 0;
   }
   rmSync(knownCertificatesPath(), { force: true });
@@ -73,9 +74,18 @@ test.each([
   [{ entrance: 'other' }, '接口不存在（404）：请确认是 1Panel v2 且入口码正确'],
   [{ password: 'wrong' }, '登录失败: 用户名或密码错误'],
   [{ mfaSecret: '' }, '面板已开启 MFA，请填写 MFA 密钥'],
-  [{ mfaSecret: 'AAAAAAAAAAAAAAAA' }, 'MFA 验证失败: 验证码错误'],
+  [{ mfaSecret: 'AAAAAAAAAAAAAAAA' }, 'MFA 验证失败: 验证码错误，请核对 MFA 密钥和两边的时间'],
 ])('with %o the login fails: %s', async (changes, message) => {
   await expect(login1panel({ ...plain.config, ...changes })).rejects.toMatchObject({ message });
+});
+
+test('says what to do when a panel wants a captcha, and sends no password', async () => {
+  await expect(login1panel({ ...secure.config, password: 'wrong' })).rejects.toThrow();
+  secure.requests.length = 0;
+  await expect(login1panel(secure.config)).rejects.toMatchObject({
+    message: '此前密码输错过，面板要求输入验证码。请在浏览器中手动登录面板，或等待 30 分钟后重试',
+  });
+  expect(secure.requests).toHaveLength(1);
 });
 
 const brokenPem = btoa('-----BEGIN PUBLIC KEY-----\nAAAA\n-----END PUBLIC KEY-----');
@@ -88,6 +98,11 @@ test.each<[PanelStep, PanelFault, string]>([
   ['login', { status: 400 }, '登录接口异常（HTTP 400），请检查地址/端口/HTTPS 开关'],
   ['login', { body: '页'.repeat(200) }, `登录失败: ${'页'.repeat(120)}`],
   ['login', { body: { code: 200 }, cookies: ['psession=a'] }, '登录成功但未下发会话 cookie'],
+  [
+    'login',
+    { body: { code: 400, message: 'ErrLoginLocked' } },
+    '登录失败: 登录失败次数过多，面板已暂时锁定该账号或地址，请稍后重试',
+  ],
   ['login', 'cut', '连接中断（aborted）'],
   ['mfalogin', { status: 500, body: { code: 500 } }, 'MFA 验证失败: {"code":500}'],
 ])('a panel whose %s answers %j fails the login', async (step, fault, message) => {
@@ -124,6 +139,7 @@ describe('certificates', () => {
     await expect(login1panel({ ...secure.config, password: 'wrong' })).rejects.toMatchObject({
       certFingerprint: first,
     });
+    secure.forgetFailures();
     expect(await login1panel(secure.config)).toMatchObject({ certFingerprint: first });
     expect(readFileSync(knownCertificatesPath(), 'utf8')).toBe(`${others}\n${place} ${first}\n`);
 

@@ -31,15 +31,28 @@ export class PanelLoginError extends Error {
   }
 }
 
+const NEEDS_CAPTCHA = '此前密码输错过，面板要求输入验证码。请在浏览器中手动登录面板，或等待 30 分钟后重试';
+
+/** What the panel's own page translates. */
+const REFUSALS = new Map<unknown, string>([
+  ['ErrAuth', '用户名或密码错误'],
+  ['ErrMFA', '验证码错误，请核对 MFA 密钥和两边的时间'],
+  ['ErrLoginLocked', '登录失败次数过多，面板已暂时锁定该账号或地址，请稍后重试'],
+  ['ErrCaptchaCode', NEEDS_CAPTCHA],
+]);
+
 function dataOf({ json, text }: PanelReply, refused: string): Record<string, unknown> {
-  if (json.code !== 200) throw new Error(`${refused}: ${json.message || text.slice(0, 120)}`);
+  if (json.code !== 200)
+    throw new Error(`${refused}: ${REFUSALS.get(json.message) ?? (json.message || text.slice(0, 120))}`);
   return membersOf(json.data);
 }
 
 async function fetchPublicKey(config: PanelConfig, jar: CookieJar) {
-  const { status } = await request(config, jar, `${AUTH}/setting`);
+  const { status, json } = await request(config, jar, `${AUTH}/setting`);
   if (status === 404) throw new Error('接口不存在（404）：请确认是 1Panel v2 且入口码正确');
   if (status !== 200) throw new Error(`面板设置接口异常（HTTP ${status}）`);
+  // It would refuse the right password too.
+  if (membersOf(json.data).needCaptcha === true) throw new Error(NEEDS_CAPTCHA);
   return extractPublicKey(jar);
 }
 

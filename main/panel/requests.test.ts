@@ -63,6 +63,7 @@ beforeAll(async () => {
 afterEach(() => {
   for (const mock of [trustPanelCert, untrustPanelCert, openInBrowserWindow]) vi.mocked(mock).mockClear();
   vi.useRealTimers();
+  for (const { forgetFailures } of [plain, secure]) forgetFailures();
 });
 afterAll(() => Promise.all([plain.stop(), secure.stop()]));
 
@@ -105,6 +106,7 @@ test('a failed login still pins and opens a self-signed panel; a good one of ano
 
   await open(plain.credential('明文旧密码', { password: 'old' }));
   expect(untrustPanelCert).not.toHaveBeenCalled();
+  plain.forgetFailures();
   expect(await open(plain.credential('明文'))).toEqual({ loginOk: true, message: '', url: plain.origin });
   // The other port of this host keeps its pin, and so its open tab.
   expect(untrustPanelCert).toHaveBeenLastCalledWith('127.0.0.1', []);

@@ -90,6 +90,7 @@ export async function startPanel({
   /** The token of each session. */
   const sessions = new Map<string, string>();
   const mfaSessions = new Set<string>();
+  let needCaptcha = false;
 
   function newSession(): PanelAnswer {
     // Decoding would change the first and fail on the second.
@@ -108,11 +109,12 @@ export async function startPanel({
   const steps: Record<PanelStep, (given: Record<string, string>) => PanelAnswer> = {
     setting: () => ({
       cookies: [`panel_public_key=${encodeURIComponent(btoa(publicPem))}; Path=/`],
-      body: { code: 200, data: { language: 'zh' } },
+      body: { code: 200, data: { language: 'zh', needCaptcha } },
     }),
     login({ name, password = '' }) {
-      if (name !== ACCOUNT.username || openEnvelope(password, privateKey) !== ACCOUNT.password)
-        return refusal('用户名或密码错误');
+      if (needCaptcha) return refusal('ErrCaptchaCode');
+      needCaptcha = name !== ACCOUNT.username || openEnvelope(password, privateKey) !== ACCOUNT.password;
+      if (needCaptcha) return refusal('ErrAuth');
       if (!mfaSecret) return newSession();
       const mfaSession = randomUUID();
       mfaSessions.add(mfaSession);
@@ -121,7 +123,7 @@ export async function startPanel({
     mfalogin: ({ code = '', sessionID = '' }) =>
       mfaSessions.delete(sessionID) && validCodes(mfaSecret).includes(code)
         ? newSession()
-        : refusal('验证码错误'),
+        : refusal('ErrMFA'),
   };
 
   function pageFor({ cookie = '' }: IncomingHttpHeaders): string {
@@ -173,6 +175,8 @@ export async function startPanel({
     requests,
     faults,
     sessions,
+    /** As after half an hour: a wrong password no longer asks for a captcha. */
+    forgetFailures: () => void (needCaptcha = false),
     certificate: () => new X509Certificate(certificate!.cert),
     async changeCertificate(): Promise<void> {
       certificate = await selfSignedCertificate();
