@@ -1,18 +1,7 @@
-import {
-  closeSync,
-  existsSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
-import { dataPath, holdsExactly, PRIVATE_FILE, retryWhileHeld } from './files';
+import { dataPath, holdsExactly, writeFileAtomicSync } from './files';
 import { logger } from './logger';
 import { reasonOf, translated } from './reason';
 
@@ -63,29 +52,6 @@ export type Table = keyof typeof TABLES;
 
 const CHANGED_BY_OTHERS =
   '数据库文件已被其他程序改动（例如恢复了备份），为免覆盖而没有保存。请退出程序，再重新打开';
-
-/** Replaces a file that still holds what it is known to hold. */
-function replaceFile(path: string, image: Uint8Array, known: Uint8Array | undefined): void {
-  const temporary = `${path}.${process.pid}.tmp`;
-  const file = openSync(temporary, 'w', PRIVATE_FILE);
-  try {
-    try {
-      for (let written = 0; written < image.length;) written += writeSync(file, image, written);
-      // Without this a power cut can leave the new name on an empty file.
-      fsyncSync(file);
-    } finally {
-      closeSync(file);
-    }
-    retryWhileHeld(() => {
-      if (existsSync(path) && !(known && holdsExactly(path, known))) throw new Error(CHANGED_BY_OTHERS);
-      renameSync(temporary, path);
-    });
-  } catch (error) {
-    // It may hold in the clear what the file that stays holds encrypted.
-    rmSync(temporary, { force: true });
-    throw error;
-  }
-}
 
 /** Every durable record, held in memory and written whole after each change. */
 export class Database {
@@ -142,8 +108,14 @@ export class Database {
   _persist(): void {
     this.revision++;
     const image = this.engine().export();
-    replaceFile(this.dbPath, image, this.inFile);
+    writeFileAtomicSync(this.dbPath, image, () => this.checkFile());
     this.saved = this.inFile = image;
+  }
+
+  /** Fails where somebody else has written the file since. */
+  private checkFile(): void {
+    if (existsSync(this.dbPath) && !(this.inFile && holdsExactly(this.dbPath, this.inFile)))
+      throw new Error(CHANGED_BY_OTHERS);
   }
 
   /** A change that cannot be written is taken back: whoever is told of the failure may try again. */

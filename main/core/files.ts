@@ -2,11 +2,15 @@ import {
   appendFileSync,
   chmodSync,
   closeSync,
+  fsyncSync,
   mkdirSync,
   openSync,
   readdirSync,
   readFileSync,
   readSync,
+  renameSync,
+  rmSync,
+  writeSync,
 } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -49,8 +53,8 @@ async function renameSoon(from: string, to: string): Promise<void> {
   }
 }
 
-/** The same for any work on files, and for who cannot wait in any other way. */
-export function retryWhileHeld(work: () => void): void {
+/** The same for who cannot wait in any other way. */
+function retryWhileHeld(work: () => void): void {
   const until = Date.now() + RENAME_PATIENCE;
   for (;;) {
     try {
@@ -96,6 +100,29 @@ export async function writeFileAtomic(path: string, content: string | Uint8Array
   }
 }
 
+/** The same for who cannot wait. `check` throws where the present file has to stay. */
+export function writeFileAtomicSync(path: string, content: Uint8Array, check = () => {}): void {
+  const temporary = `${path}.${process.pid}.tmp`;
+  const file = openSync(temporary, 'w', PRIVATE_FILE);
+  try {
+    try {
+      for (let written = 0; written < content.length;) written += writeSync(file, content, written);
+      // Without this a power cut can leave the new name on an empty file.
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    retryWhileHeld(() => {
+      check();
+      renameSync(temporary, path);
+    });
+  } catch (error) {
+    // It may hold in the clear what the file that stays holds encrypted.
+    rmSync(temporary, { force: true });
+    throw error;
+  }
+}
+
 /** The lines of a file that the operator may edit. Only a file that does not exist counts as empty. */
 export function readLines(path: string): string[] {
   try {
@@ -111,4 +138,11 @@ export function appendLine(path: string, line: string): void {
   mkdirSync(join(path, '..'), { recursive: true });
   const lineBreak = readLines(path).at(-1) ? '\n' : '';
   appendFileSync(path, `${lineBreak}${line}\n`, { mode: PRIVATE_FILE });
+}
+
+/** Puts another text in the place of a line of such a file, counted from 1. */
+export function replaceLine(path: string, number: number, line: string): void {
+  const lines = readLines(path);
+  lines[number - 1] = line;
+  writeFileAtomicSync(path, Buffer.from(lines.join('\n')));
 }

@@ -1,9 +1,11 @@
+import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startPanel, type Panel, type PanelFault, type PanelStep } from '../../test/peers/panel/panel';
 import { freePort } from '../../test/peers/port';
+import { normalizeFingerprint } from '../browser/panel-certificates';
 import { dataPath, writeFileAtomic } from '../core/files';
 import { trustSystemRoots } from '../core/trusted-roots';
 import type { PanelConfig } from './config';
@@ -141,7 +143,9 @@ describe('certificates', () => {
     });
     secure.forgetFailures();
     expect(await login1panel(secure.config)).toMatchObject({ certFingerprint: first });
-    expect(readFileSync(knownCertificatesPath(), 'utf8')).toBe(`${others}\n${place} ${first}\n`);
+    expect(readFileSync(knownCertificatesPath(), 'utf8')).toMatch(
+      new RegExp(`^${others}\n${place} ${first} [0-9A-F:]{95}\n$`),
+    );
 
     await secure.changeCertificate();
     const second = secure.certificate().fingerprint256;
@@ -154,6 +158,29 @@ describe('certificates', () => {
 
     writeFileSync(knownCertificatesPath(), `${others}\r\n`);
     expect(await login1panel(secure.config)).toMatchObject({ certFingerprint: second });
+  });
+
+  test('a renewed one with the known key takes the place of the one before', async () => {
+    const place = `127.0.0.1:${secure.config.port}`;
+    const others = `# 我的面板\r\n127.0.0.1:1 ${'AB:'.repeat(31)}AB`;
+    const first = secure.certificate().fingerprint256;
+    const der = secure.certificate().publicKey.export({ type: 'spki', format: 'der' });
+    const key = normalizeFingerprint(createHash('sha256').update(der).digest('hex'));
+    const file = () => readFileSync(knownCertificatesPath(), 'utf8');
+    // As earlier versions wrote it, and with a key that somebody has damaged.
+    for (const line of [`${place} ${first} 机房`, `${place} ${first} ${'CD:'.repeat(31)}CD 机房`]) {
+      await writeFileAtomic(knownCertificatesPath(), `${others}\n${line}\n`);
+      await login1panel(secure.config);
+      expect(file()).toBe(`${others}\n${place} ${first} ${key} 机房\n`);
+    }
+
+    await secure.changeCertificate({ renewal: true });
+    const second = secure.certificate().fingerprint256;
+    expect(await login1panel(secure.config)).toMatchObject({ certFingerprint: second });
+    expect(file()).toBe(`${others}\n${place} ${second} ${key} 机房\n`);
+
+    await secure.changeCertificate();
+    await expect(login1panel(secure.config)).rejects.toThrow('第 3 行');
   });
 
   test('every request is checked, not only the first of a login', async () => {

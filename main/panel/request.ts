@@ -91,8 +91,9 @@ export function request(
 
   function sendIfKnown(socket: TLSSocket): void {
     try {
-      fingerprint = socket.getPeerCertificate().fingerprint256;
-      if (config.selfSigned) checkPanelCertificate(config.host, config.port, fingerprint);
+      const certificate = socket.getPeerX509Certificate()!;
+      fingerprint = certificate.fingerprint256;
+      if (config.selfSigned) checkPanelCertificate(config.host, config.port, certificate);
       outgoing.end(payload);
     } catch (error) {
       outgoing.destroy(error as Error);

@@ -15,7 +15,8 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { setTimeout as pause } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { issueCertificate } from '../../../main/certificate/issue';
+import { encodeCertificate } from '../../../main/certificate/encode';
+import { newKeyPair, type KeyPair } from '../../../main/certificate/key-pair';
 import { panelPage } from './page';
 
 const DAY = 24 * 60 * 60_000;
@@ -42,15 +43,18 @@ export type PanelStep = 'setting' | 'login' | 'mfalogin';
 /** Another reply, none at all, or one that breaks off. */
 export type PanelFault = PanelAnswer | 'silent' | 'cut';
 
-const selfSignedCertificate = () =>
-  issueCertificate({
-    purpose: 'server',
-    commonName: `Panel ${randomUUID()}`,
-    host: '127.0.0.1',
-    modulusLength: 2048,
-    notBefore: new Date(Date.now() - DAY),
-    notAfter: new Date(Date.now() + 30 * DAY),
-  });
+const selfSignedCertificate = ({ publicKey, privateKey }: KeyPair) =>
+  encodeCertificate(
+    {
+      purpose: 'server',
+      commonName: `Panel ${randomUUID()}`,
+      host: '127.0.0.1',
+      notBefore: new Date(Date.now() - DAY),
+      notAfter: new Date(Date.now() + 30 * DAY),
+    },
+    publicKey,
+    privateKey,
+  );
 
 function openEnvelope(envelope: string, privateKey: KeyObject): string | null {
   try {
@@ -84,7 +88,8 @@ export async function startPanel({
 }: PanelOptions = {}) {
   const { publicKey, privateKey } = await promisify(generateKeyPair)('rsa', { modulusLength: 2048 });
   const publicPem = publicKey.export({ type: 'spki', format: 'pem' }) as string;
-  let certificate = https ? await selfSignedCertificate() : undefined;
+  let pair = https ? await newKeyPair(2048) : undefined;
+  let certificate = pair && (await selfSignedCertificate(pair));
   const requests: { path: string; headers: IncomingHttpHeaders; body: string }[] = [];
   const faults = new Map<PanelStep, PanelFault>();
   /** The token of each session. */
@@ -156,7 +161,8 @@ export async function startPanel({
     response.end(isJson ? JSON.stringify(body) : body);
   }
 
-  const server = certificate ? createSecureServer(certificate, serve) : createServer(serve);
+  const identity = () => ({ key: pair!.privateKey, cert: certificate! });
+  const server = https ? createSecureServer(identity(), serve) : createServer(serve);
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port } = server.address() as AddressInfo;
   const config = { https, selfSigned: https, host: '127.0.0.1', port, entrance, ...ACCOUNT, mfaSecret };
@@ -177,10 +183,12 @@ export async function startPanel({
     sessions,
     /** As after half an hour: a wrong password no longer asks for a captcha. */
     forgetFailures: () => void (needCaptcha = false),
-    certificate: () => new X509Certificate(certificate!.cert),
-    async changeCertificate(): Promise<void> {
-      certificate = await selfSignedCertificate();
-      (server as SecureServer).setSecureContext(certificate);
+    certificate: () => new X509Certificate(certificate!),
+    /** A renewal keeps the key. */
+    async changeCertificate({ renewal = false } = {}): Promise<void> {
+      if (!renewal) pair = await newKeyPair(2048);
+      certificate = await selfSignedCertificate(pair!);
+      (server as SecureServer).setSecureContext(identity());
       server.closeAllConnections();
     },
     async stop(): Promise<void> {
