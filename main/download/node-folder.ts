@@ -92,11 +92,11 @@ export function downloadNodeDir(page: WebContents, options: unknown): string {
           relativePath: `${file.dirPath.slice(remotePath.length)}/${file.name}`.replace(/^\/+/, ''),
         })),
       };
-      const folder = await saveTree(tree, { signal, onProgress, addLog }, (file, savePath) =>
+      const saved = await saveTree(tree, { signal, onProgress, addLog }, (file, savePath) =>
         saveNodeFile(node, file, savePath, signal),
       );
-      logger.info('下载任务', `文件夹下载完成: ${folderName} -> ${folder}`);
-      return folder;
+      logger.info('下载任务', `文件夹下载完成: ${folderName} -> ${saved.savePath}`);
+      return saved;
     },
   });
 }

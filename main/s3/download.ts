@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 import { lastSegment } from '../storage/names';
-import { pipeToFile, saveDownload, type Transfer } from '../task/transfer';
-import { checkDownloadCount, keepsPlace, saveTree } from '../task/tree';
+import { pipeToFile, saveDownload, type Saved, type Transfer } from '../task/transfer';
+import { checkDownloadCount, keepsPlace, saveTree, type LeftOut } from '../task/tree';
 import { withBucket, type Bucket } from './client';
 import { folderPrefix, listPages } from './listing';
 
@@ -36,17 +36,17 @@ async function listAllObjects(bucket: Bucket, prefix: string, signal: AbortSigna
   return objects;
 }
 
-/** Returns the saved folder's path. */
-export const downloadDir = (credentialId: number, prefix: string, transfer: Transfer): Promise<string> =>
+export const downloadDir = (credentialId: number, prefix: string, transfer: Transfer): Promise<Saved> =>
   withBucket(credentialId, async (bucket) => {
     const { signal, addLog } = transfer;
     const folder = folderPrefix(prefix);
     addLog('正在扫描文件列表...');
+    const leftOut: LeftOut[] = [];
     const files = (await listAllObjects(bucket, folder, signal))
       .map((object) => ({ ...object, relativePath: object.key.slice(folder.length) }))
-      .filter(({ key, relativePath }) => keepsPlace(relativePath, key, addLog));
-    if (!files.length) throw new Error('文件夹为空');
-    return saveTree({ name: lastSegment(prefix), files }, transfer, async ({ key }, savePath) => {
+      .filter(({ key, relativePath }) => keepsPlace(relativePath, key, leftOut));
+    if (!files.length && !leftOut.length) throw new Error('文件夹为空');
+    return saveTree({ name: lastSegment(prefix), files, leftOut }, transfer, async ({ key }, savePath) => {
       const { body, size } = await openObject(bucket, key, signal);
       await pipeToFile(body, savePath, size, signal);
     });

@@ -257,9 +257,10 @@ test('a folder download keeps names that meet and leaves out those that lead out
         : request.url!.replace(/^\/fleet|\?.*/g, ''),
     ),
   );
-  const { log } = await completeTask('s3DownloadDir', { credentialId, prefix: 'd/' });
+  const { log, message } = await runTask('s3DownloadDir', { credentialId, prefix: 'd/' });
   expectFiles(downloads, { 'd/a (1)': '/d/a', 'd/a/b': '/d/a/b', 'd/a/b (1)': '/d/a//b' });
   expect(log).toContain('已跳过（路径超出保存目录）: d/../evil');
+  expect(message).toBe('下载完成，已跳过 2 项');
 });
 
 test.each([

@@ -2,8 +2,8 @@ import { Readable } from 'node:stream';
 import type { Stats } from 'ssh2';
 import { resolveSavePath } from '../core/save-path';
 import { joinRemotePath, lastSegment } from '../storage/names';
-import { megabytes, pipeToFile, type Transfer } from '../task/transfer';
-import { checkDownloadCount, keepsPlace, saveTree, type ScannedTree } from '../task/tree';
+import { megabytes, pipeToFile, type Saved, type Transfer } from '../task/transfer';
+import { checkDownloadCount, keepsPlace, saveTree, type LeftOut, type ScannedTree } from '../task/tree';
 import { isRefusal, statFile, withoutDots } from './channel';
 import { withSftp, type Sftp } from './connection';
 import { readRemoteFile } from './pieces';
@@ -39,12 +39,9 @@ async function regularFileOf(sftp: Sftp, path: string, attrs: Stats): Promise<St
   }
 }
 
-async function scanRemoteDir(sftp: Sftp, root: string, { addLog }: Transfer) {
-  const tree: ScannedTree = {
-    name: lastSegment(root),
-    files: [],
-    folders: [],
-  };
+async function scanRemoteDir(sftp: Sftp, root: string): Promise<ScannedTree> {
+  const leftOut: LeftOut[] = [];
+  const tree: ScannedTree = { name: lastSegment(root), files: [], folders: [], leftOut };
   let entryCount = 0;
 
   async function scan(folder: string, prefix: string): Promise<void> {
@@ -52,7 +49,7 @@ async function scanRemoteDir(sftp: Sftp, root: string, { addLog }: Transfer) {
       checkDownloadCount(++entryCount);
       const path = joinRemotePath(folder, filename);
       const relativePath = prefix + filename;
-      if (!keepsPlace(relativePath, path, addLog)) continue;
+      if (!keepsPlace(relativePath, path, leftOut)) continue;
       if (attrs.isDirectory()) {
         tree.folders.push(relativePath);
         await scan(path, `${relativePath}/`);
@@ -60,7 +57,7 @@ async function scanRemoteDir(sftp: Sftp, root: string, { addLog }: Transfer) {
       }
       const file = await regularFileOf(sftp, path, attrs);
       if (file) tree.files.push({ path, relativePath, size: file.size ?? 0 });
-      else addLog(`已跳过（不是普通文件）: ${path}`);
+      else leftOut.push({ remotePath: path, reason: '不是普通文件' });
     }
   }
 
@@ -68,11 +65,10 @@ async function scanRemoteDir(sftp: Sftp, root: string, { addLog }: Transfer) {
   return tree;
 }
 
-/** Returns the saved folder's path. */
-export function downloadDir(credentialId: number, root: string, transfer: Transfer): Promise<string> {
+export function downloadDir(credentialId: number, root: string, transfer: Transfer): Promise<Saved> {
   const { signal } = transfer;
   const download = async (sftp: Sftp) =>
-    saveTree(await scanRemoteDir(sftp, root, transfer), transfer, ({ path, size }, savePath) =>
+    saveTree(await scanRemoteDir(sftp, root), transfer, ({ path, size }, savePath) =>
       pipeToFile(streamOf(sftp, path, size), savePath, size, signal),
     );
   return withSftp(credentialId, download, { signal });

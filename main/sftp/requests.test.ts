@@ -89,9 +89,10 @@ test('a folder download fetches links to files and passes over what is no file',
   symlinkSync('.', join(remotePath, 'toFolder'));
   symlinkSync('nothing', join(remotePath, 'dangling'));
   execFileSync('mkfifo', [join(remotePath, 'pipe')]);
-  const { savePath, log } = await completeTask('sftpDownloadDir', { credentialId, remotePath });
+  const { savePath, log, message } = await runTask('sftpDownloadDir', { credentialId, remotePath });
   expectFiles(savePath!, { file: 'x', toFile: 'x' });
-  expect(log.filter((line) => line.startsWith('已跳过'))).toHaveLength(3);
+  expect(log).toContain(`已跳过（不是普通文件）: ${remotePath}/pipe`);
+  expect([message, log.at(-1)]).toEqual(Array(2).fill('下载完成，已跳过 3 项'));
 });
 
 test('a folder with too many entries is refused before anything is written', async () => {

@@ -43,7 +43,7 @@ function startUpload(page: WebContents, args: unknown): string {
 }
 
 const startDownload =
-  (action: string, download: typeof downloadFile) =>
+  (action: string, download: typeof downloadFile | typeof downloadDir) =>
   (page: WebContents, args: unknown): string => {
     const { credentialId, ...given } = withAccount(args);
     const remotePath = validateRemotePath(given.remotePath, 'remotePath');

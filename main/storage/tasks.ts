@@ -1,12 +1,19 @@
 import { basename } from 'node:path';
 import type { AddLog } from '../task/manager';
-import { megabytes, startTransfer, wrapProgress, type NewTransfer, type Transfer } from '../task/transfer';
+import {
+  megabytes,
+  startTransfer,
+  wrapProgress,
+  type NewTransfer,
+  type Saved,
+  type Transfer,
+} from '../task/transfer';
 import type { UploadItem } from './checks';
 
 /** Starts a task whose window hears of its progress, and returns its id. A download's work returns where it saved. */
 export const startStorageTask = (
   task: Omit<NewTransfer, 'job'>,
-  work: (transfer: Transfer) => Promise<string | void>,
+  work: (transfer: Transfer) => Promise<Saved | string | void>,
 ): string =>
   startTransfer({
     ...task,

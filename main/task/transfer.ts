@@ -115,13 +115,19 @@ export function wrapProgress(page: WebContents, taskId: string, onProgress: OnPr
   };
 }
 
-/** Works like a task's job; a download returns the path it saved to. */
+export interface Saved {
+  savePath: string;
+  /** The task's last message, where the usual one would not do. */
+  message?: string;
+}
+
+/** Works like a task's job; a download returns where it saved. */
 export type TransferJob = (
   taskId: string,
   signal: AbortSignal,
   onProgress: OnProgress,
   addLog: AddLog,
-) => Promise<string | void>;
+) => Promise<Saved | string | void>;
 
 export interface NewTransfer extends Pick<NewTask, 'name' | 'type' | 'data' | 'logTitle'> {
   /** The window that follows the transfer. */
@@ -134,11 +140,14 @@ export function startTransfer({ page, job, ...named }: NewTransfer): string {
   return startTask({
     ...named,
     async job(taskId, signal, onProgress, addLog) {
-      const savePath = await job(taskId, signal!, onProgress, addLog).catch((error: unknown) => {
+      const saved = await job(taskId, signal!, onProgress, addLog).catch((error: unknown) => {
         throw translated(error);
       });
+      const { savePath, message }: Partial<Saved> =
+        typeof saved === 'string' ? { savePath: saved } : (saved ?? {});
       const record = taskManager.getTask(taskId);
       if (record && savePath) record.data = { ...record.data, savePath };
+      return message;
     },
     ended: ({ id, progress, message, status, data: { savePath } }) =>
       tell(page, task.taskOnProgress, {

@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { createSaveFolder, placeInFolder, unusedPath } from '../core/save-path';
 import type { AddLog } from './manager';
-import { megabytes, type Transfer } from './transfer';
+import { megabytes, type Saved, type Transfer } from './transfer';
 
 const MAX_DOWNLOAD_FILES = 10_000;
 
@@ -12,16 +12,23 @@ export interface TreeFile {
   size: number;
 }
 
+/** An entry of a remote folder that its download passes over. */
+export interface LeftOut {
+  remotePath: string;
+  reason: string;
+}
+
 /** A folder that is transferred with everything in it. */
 export interface Tree<File extends TreeFile = TreeFile> {
   name: string;
   files: File[];
   /** Relative paths, parents first; absent where folders exist only through their files. */
   folders?: string[];
+  leftOut?: LeftOut[];
 }
 
 /** A tree of a file system, which has folders of its own and a full path for each file. */
-export type ScannedTree = Required<Tree<TreeFile & { path: string }>>;
+export type ScannedTree = Tree<TreeFile & { path: string }> & { folders: string[] };
 
 export function checkDownloadCount(count: number): void {
   if (count > MAX_DOWNLOAD_FILES) throw new Error(`文件数量超过上限 ${MAX_DOWNLOAD_FILES}，请缩小下载范围`);
@@ -36,10 +43,10 @@ function staysInside(relativePath: string): boolean {
   }
 }
 
-/** Whether a remote entry has a place inside the folder of its download; the log names one that has none. */
-export function keepsPlace(relativePath: string, remotePath: string, addLog: AddLog): boolean {
+/** Whether a remote entry has a place inside the folder of its download; one that has none is left out. */
+export function keepsPlace(relativePath: string, remotePath: string, leftOut: LeftOut[]): boolean {
   if (staysInside(relativePath)) return true;
-  addLog(`已跳过（路径超出保存目录）: ${remotePath}`);
+  leftOut.push({ remotePath, reason: '路径超出保存目录' });
   return false;
 }
 
@@ -69,12 +76,21 @@ export async function moveFiles<File extends TreeFile>(
   addLog(`文件夹${direction}完成`);
 }
 
-/** Saves a tree in a new folder of the downloads folder and returns that folder. */
+/** Comes last, since a long log loses its beginning. */
+function reportLeftOut(leftOut: LeftOut[], addLog: AddLog): string | undefined {
+  if (!leftOut.length) return undefined;
+  for (const { remotePath, reason } of leftOut) addLog(`已跳过（${reason}）: ${remotePath}`);
+  const message = `下载完成，已跳过 ${leftOut.length} 项`;
+  addLog(message);
+  return message;
+}
+
+/** Saves a tree in a new folder of the downloads folder; the last message says how much was left out. */
 export async function saveTree<File extends TreeFile>(
   tree: Tree<File>,
   transfer: Transfer,
   save: (file: File, savePath: string) => Promise<unknown>,
-): Promise<string> {
+): Promise<Saved> {
   logTree('下载', tree, transfer.addLog);
   const root = createSaveFolder(tree.name);
   const placeOf = (relativePath: string) => placeInFolder(root, relativePath);
@@ -85,5 +101,5 @@ export async function saveTree<File extends TreeFile>(
     await mkdir(folder, { recursive: true });
   }
   await moveFiles('下载', tree.files, transfer, (file) => save(file, unusedPath(placeOf(file.relativePath))));
-  return root;
+  return { savePath: root, message: reportLeftOut(tree.leftOut ?? [], transfer.addLog) };
 }
