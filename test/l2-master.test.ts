@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
@@ -87,15 +87,21 @@ test('from no settings to an L2 master that is online with the certificate of th
   await button(install, 'SSH 执行').first().click();
   const command = await app.dialog('SSH 远程安装').getByLabel('执行命令').inputValue();
   await close(app.dialog('SSH 远程安装'));
-  await install.getByText('静默卸载').click();
   await button(install, 'SSH 执行').last().click();
   const removal = await app.dialog('SSH 远程卸载').getByLabel('执行命令').inputValue();
-  expect(removal).toMatch(/^SILENT=y bash .*\/v3\/l2\/uninstall\.sh /);
   await close(app.dialog('SSH 远程卸载'));
   await close(install);
 
-  const env = { ...process.env, CURL_CA_BUNDLE: scripts.caFile, INSTALL_DIR: folder };
-  await promisify(execFile)('bash', ['-c', command], { env });
+  const run = async (command: string, INSTALL_DIR: string) => {
+    const env = { ...process.env, CURL_CA_BUNDLE: scripts.caFile, INSTALL_DIR };
+    const shell = promisify(execFile)('bash', ['-c', command], { env });
+    shell.child.stdin!.end();
+    await shell;
+  };
+  const removed = mkdtempSync(join(tmpdir(), 'kivoran-removed-'));
+  await run(removal, removed);
+  expect(existsSync(removed)).toBe(false);
+  await run(command, folder);
   const installed = (name: string) => readFileSync(join(folder, name), 'utf8');
   expect([installed('options'), installed('agent-port')]).toEqual([`${port} n\n`, '19655\n']);
   master = await startPeer(

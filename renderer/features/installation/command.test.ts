@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { homedir } from 'node:os';
 import { expect, test, vi } from 'vitest';
-import { scriptCommand, shellWord } from './command';
+import { removalCommands, scriptCommand, shellWord } from './command';
 
 const settings = vi.hoisted(() => ({ installScriptOrigin: 'https://scripts.example' }));
 vi.mock('@/lib/links', () => ({ settings }));
@@ -17,6 +17,17 @@ test.each([
   expect(shellWord(typed)).toBe(word);
   const command = `INSTALL_DIR=${word} bash -c 'printf %s "$INSTALL_DIR"'`;
   expect(execFileSync('bash', ['--norc', '-c', command], { encoding: 'utf8' })).toBe(read);
+});
+
+test('only a copied removal may ask, and does unless told not to', () => {
+  const asks = (isSilent: boolean) => {
+    const { command, sshCommand } = removalCommands('/v3/l2/uninstall.sh', isSilent);
+    return [command, sshCommand].map((line) => !line.startsWith('SILENT=y bash '));
+  };
+  expect([asks(false), asks(true)]).toEqual([
+    [true, false],
+    [false, false],
+  ]);
 });
 
 test('a command names what is set, and there is none without a script host', () => {

@@ -37,3 +37,9 @@ export function scriptCommand(
   const script = new URL(path, settings.installScriptOrigin);
   return [...words, `bash <(curl -sSL -f --proto '=https' ${script} || echo exit 1)`].join(' ');
 }
+
+/** The lines that remove a program: as the operator runs it, and over SSH, where nobody can answer a question. */
+export const removalCommands = (path: string, isSilent: boolean) => ({
+  command: scriptCommand(path, { SILENT: isSilent ? 'y' : undefined }),
+  sshCommand: scriptCommand(path, { SILENT: 'y' }),
+});
