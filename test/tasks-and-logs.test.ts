@@ -106,12 +106,12 @@ test('a command runs over SSH with an ordinary key file and is followed to its e
     await app.button('执行').click();
 
     const monitor = page.getByRole('dialog', { name: '任务进度' });
-    await monitor.getByText('已完成').waitFor();
+    await monitor.getByText('命令执行失败（退出码: 3）：远程应答', { exact: true }).waitFor();
     await monitor.getByText(/^详细日志/).click();
-    await monitor.getByText('远程应答').waitFor();
-    await monitor.getByText('退出码: 3').waitFor();
+    await monitor.getByText('--- 退出码: 3 ---').waitFor();
     await monitor.getByRole('button', { name: '关闭' }).click();
     expect(await cards()).toEqual(['ssh']);
+    await app.shows('失败');
   } finally {
     await server.stop();
     rmSync(folder, { recursive: true });

@@ -1,7 +1,12 @@
 import { StringDecoder } from 'node:string_decoder';
+import { stripVTControlCharacters } from 'node:util';
 import type { ClientChannel } from 'ssh2';
 import type { AddLog, OnProgress, TaskExecutor } from '../task/manager';
 import { connectSsh, sshFailure, type SshTarget } from './connect';
+
+/** Longer ones are broken: what has no end must not pile up. */
+const MAX_LINE_LENGTH = 1000;
+const LINE_END = /[\r\n]+/;
 
 /** Passes on whole characters, also where one is cut between two pieces. */
 function textReader(take: AddLog) {
@@ -10,10 +15,46 @@ function textReader(take: AddLog) {
   return { read: (piece: Buffer) => pass(decoder.write(piece)), end: () => pass(decoder.end()) };
 }
 
-/** Follows a running command to its end; returns how it ended. */
-function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog): Promise<string> {
-  const output = textReader(addLog);
-  const errors = textReader((text) => addLog(`[stderr] ${text}`));
+/** Passes on whole lines, for what programs write letter by letter. */
+function lineReader(take: AddLog) {
+  let begun = '';
+  const text = textReader((piece) => {
+    const lines = (begun + piece).split(LINE_END);
+    begun = lines.pop()!;
+    if (begun.length > MAX_LINE_LENGTH) {
+      lines.push(begun);
+      begun = '';
+    }
+    for (const line of lines) if (line) take(line);
+  });
+  return {
+    read: text.read,
+    end(): void {
+      text.end();
+      if (begun) take(begun);
+    },
+  };
+}
+
+/** How a command ended, and what it printed last. */
+interface Ending {
+  code?: number | null;
+  signal?: string;
+  lastLine?: string;
+}
+
+/** Follows a running command to its end. */
+function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog): Promise<Ending> {
+  let printed = '';
+  const remember = (text: string) => void (printed = (printed + text).slice(-MAX_LINE_LENGTH));
+  const output = textReader((text) => {
+    remember(text);
+    addLog(text);
+  });
+  const errors = lineReader((line) => {
+    remember(`\n${line}\n`);
+    addLog(`[stderr] ${line}`);
+  });
   let received = 0;
   channel.on('data', (piece: Buffer) => {
     received += piece.length;
@@ -25,7 +66,8 @@ function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog):
     channel.on('close', (code?: number | null, signal?: string) => {
       output.end();
       errors.end();
-      resolve(signal ? `被信号 ${signal} 终止` : `退出码: ${code ?? '未知'}`);
+      const lines = stripVTControlCharacters(printed).split(LINE_END);
+      resolve({ code, signal, lastLine: lines.findLast((line) => line.trim()) });
     });
   });
 }
@@ -45,7 +87,7 @@ export function createSshExecutor({ command, ...target }: SshTarget & { command:
         client.on('error', (error) => reject(sshFailure(error)));
         client.on('close', () => reject(signal?.aborted ? signal.reason : new Error('连接在命令结束前断开')));
       });
-      const ended = new Promise<string>((resolve, reject) => {
+      const ended = new Promise<Ending>((resolve, reject) => {
         addLog(`已连接 ${target.username}@${target.host}:${target.port}`);
         onProgress(10, 'SSH 连接成功，正在执行命令');
         client.exec(RUN_INPUT, (error, channel) => {
@@ -56,9 +98,14 @@ export function createSshExecutor({ command, ...target }: SshTarget & { command:
           resolve(follow(channel, onProgress, addLog));
         });
       });
-      const outcome = await Promise.race([ended, lost]);
+      const { code, signal: killedBy, lastLine } = await Promise.race([ended, lost]);
+      const outcome = killedBy ? `被信号 ${killedBy} 终止` : `退出码: ${code ?? '未知'}`;
       onProgress(100, `执行完毕 (${outcome})`);
       addLog(`\n--- ${outcome} ---`);
+      if (killedBy || code)
+        throw new Error([`命令执行失败（${outcome}）`, lastLine].filter(Boolean).join('：'));
+      // Some devices report no exit code.
+      if (code !== 0) return `命令已结束（${outcome}）`;
     } finally {
       client.end();
     }

@@ -23,15 +23,32 @@ const hasEnded = async (task: ReturnType<typeof start>) => {
 test('a command runs to its end and its output is the log', async () => {
   // The first character comes in two pieces; nobody answers the question.
   const task = start(
-    String.raw`printf '\345\256'; sleep 0.2; printf '\211装'; read answer; echo 没有回答 >&2; exit 3`,
+    String.raw`printf '\345\256'; sleep 0.2; printf '\211装'; read answer || echo 没有回答 >&2`,
   );
   expect(task).toMatchObject({ name: `SSH ${server.config.username}@127.0.0.1`, cancellable: true });
   await hasEnded(task);
   expect(task).toMatchObject({ status: 'completed', message: '任务执行完成' });
   const { username, port } = server.config;
   expect(said(task)).toBe(
-    `已连接 ${username}@127.0.0.1:${port}\n安装\n[stderr] 没有回答\n\n\n--- 退出码: 3 ---`,
+    `已连接 ${username}@127.0.0.1:${port}\n安装\n[stderr] 没有回答\n\n--- 退出码: 0 ---`,
   );
+});
+
+test.each([
+  ['echo 开始; no-such-program', /^命令执行失败（退出码: 127）：.*no-such-program: .*not found$/],
+  [String.raw`printf '\033[31m磁盘已满\033[0m\n\n'; exit 3`, /^命令执行失败（退出码: 3）：磁盘已满$/],
+  ['kill -9 $$', /^命令执行失败（被信号 SIGKILL 终止）$/],
+])('%s is a failed task', async (command, message) => {
+  expect(await hasEnded(start(command))).toMatchObject({
+    status: 'failed',
+    message: expect.stringMatching(message),
+  });
+});
+
+test('errors are logged as lines, however a program writes them', async () => {
+  const pieces = String.raw`'找不到 ' c u '\345\221' '\275令\r\n' 没有结尾`;
+  const task = await hasEnded(start(`for piece in ${pieces}; do printf "$piece" >&2; sleep 0.05; done`));
+  expect(said(task)).toContain('\n[stderr] 找不到 cu命令\n[stderr] 没有结尾\n');
 });
 
 test('the record of an install command does not hold its private key', async () => {
