@@ -1,14 +1,14 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { EventEmitter, once } from 'node:events';
+import { EventEmitter } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
 import { open } from 'node:fs/promises';
-import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { WebContents } from 'electron';
-import ssh2, { type Attributes } from 'ssh2';
+import type { Attributes } from 'ssh2';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startRelay } from '../../test/peers/relay';
+import { startSshServer } from '../../test/peers/ssh-server';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
 import { request, requestFrom } from '../../test/request';
 import {
@@ -258,24 +258,20 @@ async function endlessFolders(entriesAtOnce: number) {
     longname: '',
     attrs: {} as Attributes,
   }));
-  const server = new ssh2.Server(
-    { hostKeys: [ssh2.utils.generateKeyPairSync('ed25519').private] },
-    (client) => {
-      connections++;
-      client.on('close', () => connections--).on('error', () => {});
-      client.on('authentication', (context) => context.accept());
-      client.on('session', (accept) =>
-        accept().on('sftp', (accept) => {
-          const sftp = accept();
-          sftp.on('OPENDIR', (id) => sftp.handle(id, Buffer.from('folder')));
-          sftp.on('READDIR', (id) => sftp.name(id, names));
-        }),
-      );
-    },
-  ).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(() => void server.close());
-  const credentialId = credentialWith({ port: (server.address() as AddressInfo).port });
+  const { port, stop } = await startSshServer((client) => {
+    connections++;
+    client.on('close', () => connections--);
+    client.on('authentication', (context) => context.accept());
+    client.on('session', (accept) =>
+      accept().on('sftp', (accept) => {
+        const sftp = accept();
+        sftp.on('OPENDIR', (id) => sftp.handle(id, Buffer.from('folder')));
+        sftp.on('READDIR', (id) => sftp.name(id, names));
+      }),
+    );
+  });
+  onTestFinished(stop);
+  const credentialId = credentialWith({ port });
   return { credentialId, openConnections: () => connections };
 }
 

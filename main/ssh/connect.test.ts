@@ -2,7 +2,9 @@ import { execFileSync } from 'node:child_process';
 import { once } from 'node:events';
 import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo, type Socket } from 'node:net';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Prompt } from 'ssh2';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { startSshServer } from '../../test/peers/ssh-server';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
 import { dataPath } from '../core/files';
 import { logger } from '../core/logger';
@@ -71,6 +73,53 @@ test('says why a login fails', async () => {
   ];
   for (const [reason, login] of failures)
     await expect(connectSsh({ ...config, password: 'wrong', ...login })).rejects.toThrow(reason);
+});
+
+/** A host that takes no `password`, as with PAM alone, but asks; it takes "secret" for every answer. */
+async function askingHost(...rounds: Prompt[][]) {
+  const answers: string[] = [];
+  const { port, stop } = await startSshServer((client) =>
+    client.on('authentication', (attempt) => {
+      const refuse = () => attempt.reject(['publickey', 'keyboard-interactive']);
+      if (attempt.method !== 'keyboard-interactive') return refuse();
+      const ask = ([questions, ...later]: Prompt[][]) => {
+        if (!questions) return attempt.accept();
+        attempt.prompt(questions, (given) => {
+          answers.push(...given);
+          if (given.every((answer) => answer === 'secret')) ask(later);
+          else refuse();
+        });
+      };
+      ask(rounds);
+    }),
+  );
+  onTestFinished(stop);
+  const login = (password: string) =>
+    connectSsh({ host: '127.0.0.1', port, username: 'root', password, privateKey: '' }).then(
+      (client) => void client.end(),
+      (error: Error) => error.message,
+    );
+  return { answers, login };
+}
+
+const PASSWORD = { prompt: 'Password: ', echo: false };
+
+test('a host that only asks for the password gets it, and a wrong one once', async () => {
+  const { answers, login } = await askingHost([PASSWORD]);
+  expect(await login('secret')).toBeUndefined();
+  expect(await login('wrong')).toContain('用户名、密码或密钥不被接受');
+  expect(answers).toEqual(['secret', 'wrong']);
+});
+
+test.each([
+  ['a code', [[PASSWORD], [{ prompt: 'Verification\ncode: ', echo: false }]], '「Verification code:」'],
+  ['a visible answer', [[{ prompt: 'Login name: ', echo: true }]], '「Login name:」'],
+  ['two answers at once', [[PASSWORD, { prompt: 'Code: ', echo: false }]], '「Password: Code:」'],
+  ['the password again', [[PASSWORD], [PASSWORD]], '用户名、密码或密钥不被接受'],
+])('a login that wants %s fails with the question', async (_, rounds, message) => {
+  const { answers, login } = await askingHost(...rounds);
+  expect(await login('secret')).toContain(message);
+  expect(answers.length).toBe(rounds.length - 1);
 });
 
 test('reads what OpenSSH writes', () => {

@@ -1,6 +1,7 @@
 import type { Client, ParsedKey, ServerHostKeyAlgorithm } from 'ssh2';
 import { reasonOf } from '../core/reason';
 import { checkHostKey, knownKeyTypes } from './known-hosts';
+import { loginMethods, NOT_ACCEPTED } from './login';
 
 export interface SshTarget {
   host: string;
@@ -27,7 +28,7 @@ const HOST_KEY_ALGORITHMS: Record<string, ServerHostKeyAlgorithm[]> = {
 };
 
 const REASONS: Record<string, string> = {
-  'client-authentication': '用户名、密码或密钥不被接受',
+  'client-authentication': NOT_ACCEPTED,
   'client-timeout': '连接超时',
 };
 
@@ -66,10 +67,11 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
   const client = new ssh.Client();
   return new Promise((resolve, reject) => {
     let refusal: Error | undefined;
-    const abort = () => {
-      reject(signal!.reason as Error);
+    const fail = (reason: Error) => {
+      reject(reason);
       client.destroy();
     };
+    const abort = () => fail(signal!.reason as Error);
     signal?.addEventListener('abort', abort);
     client.on('ready', () => resolve(client));
     // Stays for the connection's life: without a listener a later failure would end the program.
@@ -83,6 +85,8 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
       port,
       username,
       ...(privateKey ? { privateKey } : password && { password }),
+      tryKeyboard: true,
+      authHandler: loginMethods(client, target, fail),
       readyTimeout: READY_TIMEOUT_MS,
       ...KEEP_ALIVE,
       algorithms: { serverHostKey: { remove: known, prepend: known, append: [] } },
