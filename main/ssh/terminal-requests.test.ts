@@ -2,10 +2,11 @@ import { EventEmitter, once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { ipcMain, type WebContents } from 'electron';
-import ssh from 'ssh2';
+import type { Connection } from 'ssh2';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import type { MessageName } from '@bridge/channels';
 import type { SshTermEvent } from '@bridge/ssh-term';
+import { startSshServer } from '../../test/peers/ssh-server';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
 import { eventFrom, sendFrom } from '../../test/request';
 import { database } from '../core/database';
@@ -192,6 +193,11 @@ test('Chinese is typed and deleted by the character', async () => {
   await page.prints('ready> ');
   page.send('sshTermData', connId, "printf '%s=%s.\\n' typed 中文\x7f\x7f好\n");
   await page.prints(Buffer.from('typed=好.').toString('latin1'));
+  // While a program reads, the terminal itself deletes.
+  page.send('sshTermData', connId, "echo na''me:; read -r name\n");
+  await page.prints('name:');
+  page.send('sshTermData', connId, '中文\x7f国\nprintf "%s=%s.\\n" read "$name"\n');
+  await page.prints(Buffer.from('read=中国.').toString('latin1'));
 });
 
 test.each([
@@ -241,14 +247,12 @@ test('a host without terminals, and one with another key, each end in their mess
 test.each(['OpenSSH_9.2p1 Debian', 'OpenSSH_7.4'])(
   'a host (%s) that hangs up in place of a shell is said to have done so',
   async (ident) => {
-    const hostKeys = [ssh.utils.generateKeyPairSync('ed25519').private];
-    const rude = new ssh.Server({ hostKeys, ident }, (client) => {
+    const attend = (client: Connection) => {
       client.on('authentication', (attempt) => attempt.accept());
       client.on('session', () => client.end());
-    });
-    await once(rude.listen(0, '127.0.0.1'), 'listening');
-    onTestFinished(() => void rude.close());
-    const { port } = rude.address() as AddressInfo;
+    };
+    const { port, stop } = await startSshServer(attend, ident);
+    onTestFinished(stop);
     expect(await openPage().failure({ ...server.config, port })).toBe('启动 shell 失败: SSH 连接已断开');
   },
 );

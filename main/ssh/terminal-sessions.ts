@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { WebContents } from 'electron';
-import type { Client, ClientChannel } from 'ssh2';
+import type { Client, ClientChannel, TerminalModes } from 'ssh2';
 import { sshTerm, type SshTermEvent } from '@bridge/ssh-term';
 import { openFlow } from '../core/flow';
 import { messageOf, tell } from '../core/ipc';
@@ -85,9 +85,12 @@ function fail(session: SshTermSession, failure: keyof typeof FAILURES, error: un
   cleanupSession(session.connId, shown + messageOf(error));
 }
 
+/** IUTF8, which the client has no name for: while a program reads, the host's terminal deletes whole characters. */
+const TERMINAL_MODES = Buffer.from([42, 0, 0, 0, 1, 0]) as TerminalModes;
+
 const requestShell = (client: Client, size: TermSize, env?: NodeJS.ProcessEnv) =>
   new Promise<ClientChannel>((resolve, reject) => {
-    client.shell({ term: 'xterm-256color', ...size }, { env }, (error, channel) =>
+    client.shell({ term: 'xterm-256color', modes: TERMINAL_MODES, ...size }, { env }, (error, channel) =>
       error ? reject(error) : resolve(channel),
     );
   });
