@@ -5,7 +5,7 @@ import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { listInSteps, MAX_LISTED } from '../storage/listing';
 import { getMimeType, inListingOrder } from '../storage/names';
 import { classifyFile, readPreview } from '../storage/preview';
-import { statFile, unlessTaken } from './channel';
+import { renameSafely, statFile, unlessTaken } from './channel';
 import { failWith, withSftp, type Sftp } from './connection';
 import { readRemoteFile } from './pieces';
 
@@ -38,7 +38,7 @@ export const createDir = (credentialId: number, path: string) =>
 
 export const renameItem = (credentialId: number, oldPath: string, newPath: string) =>
   forPage(credentialId, async (sftp) => {
-    await sftp.rename(oldPath, newPath).catch(unlessTaken(sftp, newPath)).catch(failWith('重命名失败'));
+    await renameSafely(sftp, oldPath, newPath).catch(failWith('重命名失败'));
     return { success: true as const, oldPath, newPath };
   });
 

@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import type { FileEntryWithStats, SFTPWrapper, Stats } from 'ssh2';
 import { checkEntryCount } from '../storage/listing';
 
@@ -74,6 +75,9 @@ export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
     rmdir: (path: string) => ask((done) => sftp.rmdir(path, done)),
     unlink: (path: string) => ask((done) => sftp.unlink(path, done)),
     rename: (oldPath: string, newPath: string) => ask((done) => sftp.rename(oldPath, newPath, done)),
+    /** Replaces what has the new name; only some servers offer it. */
+    replace: (oldPath: string, newPath: string) =>
+      ask((done) => sftp.ext_openssh_rename(oldPath, newPath, done)),
     openToRead: (path: string) => ask<Buffer>((done) => sftp.open(path, 'r', done)),
     /** Creates the file or empties it. */
     openToWrite: (path: string) => ask<Buffer>((done) => sftp.open(path, 'w', NEW_FILE_MODE, done)),
@@ -87,11 +91,28 @@ export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
 
 export type SftpChannel = ReturnType<typeof wrapChannel>;
 
+const isThere = (sftp: SftpChannel, path: string) =>
+  sftp.lstat(path).then(
+    () => true,
+    () => false,
+  );
+
+const taken = (cause?: unknown) => new Error('同名文件或文件夹已存在', { cause });
+
 /** For a request that needs a free name: of one that is taken, servers only say "Failure". */
 export const unlessTaken = (sftp: SftpChannel, path: string) => async (error: unknown) => {
-  const isTaken = hasStatus(error, FAILURE) && (await sftp.lstat(path).catch(() => undefined));
-  throw isTaken ? new Error('同名文件或文件夹已存在', { cause: error }) : error;
+  throw hasStatus(error, FAILURE) && (await isThere(sftp, path)) ? taken(error) : error;
 };
+
+/** Gives an entry a free name. Left to themselves, many servers replace the file that has it. */
+export async function renameSafely(sftp: SftpChannel, oldPath: string, newPath: string): Promise<void> {
+  if (!(await isThere(sftp, newPath))) return sftp.rename(oldPath, newPath);
+  // Where case does not tell names apart, it may be the entry itself: its folder lists it under the old name alone.
+  if (oldPath.toLowerCase() !== newPath.toLowerCase()) throw taken();
+  const siblings = await sftp.readdir(posix.dirname(newPath));
+  if (siblings.some(({ filename }) => filename === posix.basename(newPath))) throw taken();
+  await sftp.replace(oldPath, newPath).catch(() => sftp.rename(oldPath, newPath));
+}
 
 /** The attributes of a file to read or replace: of a folder, or of a link to one, servers only say "Failure". */
 export async function statFile(sftp: SftpChannel, path: string): Promise<Stats> {

@@ -35,12 +35,6 @@ const entryOf = async (folder: string, filename: string): Promise<FileEntry> => 
   attrs: attributesOf(await lstat(join(folder, filename))),
 });
 
-async function move(from: string, to: string): Promise<void> {
-  // Like other servers, and unlike the system, it replaces nothing.
-  if (await lstat(to).catch(() => undefined)) throw new Error(`${to} exists`);
-  await rename(from, to);
-}
-
 /** Serves a folder, given by its real path. Neither dots nor links lead out of it, and nothing removes it. */
 export function serveFolder(sftp: SFTPWrapper, root: string): void {
   const files = new Map<string, FileHandle>();
@@ -146,7 +140,8 @@ export function serveFolder(sftp: SFTPWrapper, root: string): void {
   );
   sftp.on(
     'RENAME',
-    confirm(async (from: string, to: string) => move(await placeOf(from), await placeOf(to))),
+    // Like many servers, and unlike OpenSSH, it replaces what is there.
+    confirm(async (from: string, to: string) => rename(await placeOf(from), await placeOf(to))),
   );
   sftp.on('close', () => files.forEach((file) => void file.close()));
 }

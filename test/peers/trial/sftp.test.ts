@@ -44,6 +44,7 @@ test('everything in the folder can be uploaded, renamed, fetched and deleted', a
   await completeTask('sftpUpload', upload(folderWith(files), '/new'));
   expectFiles(join(server.files, 'new'), files);
   const rename = (newPath: string) => request('sftpRename', { credentialId, oldPath: '/new', newPath });
+  // The server itself would replace the empty folder.
   await request('sftpMkdir', { credentialId, path: '/taken' });
   await expect(rename('/taken')).rejects.toThrow('重命名失败: 同名文件或文件夹已存在');
   await rename('/renamed');
