@@ -1,8 +1,9 @@
 import { execFileSync } from 'node:child_process';
+import { createPrivateKey } from 'node:crypto';
 import { once } from 'node:events';
 import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo, type Socket } from 'node:net';
-import type { Prompt } from 'ssh2';
+import ssh, { type ParsedKey, type Prompt } from 'ssh2';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startSshServer } from '../../test/peers/ssh-server';
 import { startSshd, type SshdOptions } from '../../test/peers/sshd';
@@ -69,10 +70,32 @@ test('says why a login fails', async () => {
     ['用户名、密码或密钥不被接受（', { privateKey: '' }],
     ['私钥无法使用（Unsupported key format）', { privateKey: 'no key' }],
     ['私钥无法使用（填写的是公钥）', { privateKey: readFileSync(hostKeys[0]!, 'utf8') }],
+    ['Conversions → Export OpenSSH key', { privateKey: 'PuTTY-User-Key-File-3: ssh-ed25519\n' }],
     ['连接被拒绝（', { port: 1 }],
   ];
   for (const [reason, login] of failures)
     await expect(connectSsh({ ...config, password: 'wrong', ...login })).rejects.toThrow(reason);
+});
+
+test('a key logs in as OpenSSL writes it, and one with a passphrase is called that', async () => {
+  const { config, authorize } = await start();
+  const login = (privateKey: string) => connectSsh({ ...config, password: '', privateKey });
+  const pairs = [
+    ssh.utils.generateKeyPairSync('rsa', { bits: 2048 }),
+    ssh.utils.generateKeyPairSync('ecdsa', { bits: 384 }),
+    ssh.utils.generateKeyPairSync('ed25519'),
+  ];
+  for (const pair of pairs) {
+    authorize(pair.public);
+    const key = createPrivateKey((ssh.utils.parseKey(pair.private) as ParsedKey).getPrivatePEM());
+    const form = { type: 'pkcs8', format: 'pem' } as const;
+    (await login(key.export(form) as string)).end();
+    const locked = key.export({ ...form, cipher: 'aes-256-cbc', passphrase: 'x' }) as string;
+    await expect(login(locked)).rejects.toThrow('私钥设有口令');
+  }
+  const passphrase = { cipher: 'aes256-ctr', rounds: 1, passphrase: 'x' };
+  const { private: locked } = ssh.utils.generateKeyPairSync('ed25519', passphrase);
+  await expect(login(locked)).rejects.toThrow('私钥设有口令');
 });
 
 /** A host that takes no `password`, as with PAM alone, but asks; it takes "secret" for every answer. */

@@ -1,7 +1,8 @@
-import type { Client, ParsedKey, ServerHostKeyAlgorithm } from 'ssh2';
+import type { Client, ServerHostKeyAlgorithm } from 'ssh2';
 import { reasonOf } from '../core/reason';
 import { checkHostKey, knownKeyTypes } from './known-hosts';
 import { loginMethods, NOT_ACCEPTED } from './login';
+import { usablePrivateKey } from './private-key';
 
 export interface SshTarget {
   host: string;
@@ -47,11 +48,6 @@ export function sshFailure(error: SshError): Error {
 /** What to say of a connection that has closed without a reason. */
 export const sshClosed = () => new Error('SSH 连接已断开');
 
-function checkPrivateKey(key: ParsedKey | Error): void {
-  if (key instanceof Error) throw new Error(`私钥无法使用（${key.message}）`, { cause: key });
-  if (!key.isPrivateKey()) throw new Error('私钥无法使用（填写的是公钥）');
-}
-
 /**
  * Logs in to a host that shows a key it is known by. The signal closes the connection at any time, also while it is
  * being made. The caller ends the connection and watches its `close`.
@@ -63,7 +59,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
 
   const { default: ssh } = await import('ssh2');
   signal?.throwIfAborted();
-  if (privateKey) checkPrivateKey(ssh.utils.parseKey(privateKey));
+  const key = privateKey && usablePrivateKey(privateKey, ssh.utils.parseKey);
   const client = new ssh.Client();
   return new Promise((resolve, reject) => {
     let refusal: Error | undefined;
@@ -84,7 +80,7 @@ export async function connectSsh(target: SshTarget, signal?: AbortSignal): Promi
       host,
       port,
       username,
-      ...(privateKey ? { privateKey } : password && { password }),
+      ...(key ? { privateKey: key } : password && { password }),
       tryKeyboard: true,
       authHandler: loginMethods(client, target, fail),
       readyTimeout: READY_TIMEOUT_MS,

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { freePort } from './port';
@@ -54,6 +54,8 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'], settings = [
       authMethod: 'key',
       privateKey: readFileSync(join(folder, 'login'), 'utf8'),
     },
+    /** Lets another key log in, given as a line of `authorized_keys`. */
+    authorize: (publicKey: string) => appendFileSync(join(folder, 'login.pub'), `${publicKey}\n`),
     hostKeys: hostKeyTypes.map((type) => join(folder, `host_${type}.pub`)),
     log: () => readFileSync(log, 'utf8'),
     async stop() {
