@@ -16,9 +16,10 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^ERR_INVALID_CHAR$/, '密钥等内容含有中文或其他无效字符'],
   [/^HPE_INVALID_CONSTANT$/, '对方不是 HTTP 服务'],
   [/^ERR_INVALID_URL$|^Custom endpoint /, '地址无效，应是以 http:// 或 https:// 开头的完整地址'],
-  // These three are what SFTP servers say.
+  // These are what SFTP servers say.
   [/^No such file/, '文件或文件夹不存在'],
   [/^Permission denied$/, '没有权限'],
+  [/^Bad message$/, '文件名过长或无效'],
   [/^Failure$/, '服务器没有说明原因'],
   [/^listen EACCES\b/, '没有使用该端口的权限'],
   [/^(file is not a database|database disk image is malformed)$/, '文件已损坏'],

@@ -111,8 +111,11 @@ test('a folder of a node arrives with everything in it', async () => {
     mkdirSync(join(node.root, folder), { recursive: true });
   for (const file of ['site/v1..2.txt', 'site/css/a & b.css', 'other/x'])
     writeFileSync(join(node.root, file), file);
-  const { status, data, progress } = await finished(downloadNodeDir, { nodeId: '1', path: '/site' });
-  expect([status, progress]).toEqual(['completed', 100]);
+  // "说明" in GBK, as an archive from Windows leaves it behind.
+  const damaged = Buffer.from([0xcb, 0xb5, 0xc3, 0xf7]);
+  writeFileSync(Buffer.concat([Buffer.from(join(node.root, 'site/')), damaged]), '');
+  const { status, data, message } = await finished(downloadNodeDir, { nodeId: '1', path: '/site' });
+  expect([status, message]).toEqual(['completed', '下载完成，已跳过 1 项']);
   const saved = data.savePath as string;
   expect(readdirSync(saved, { recursive: true }).toSorted()).toEqual([
     'css',

@@ -1,7 +1,7 @@
 import type { WebContents } from 'electron';
 import { logger } from '../core/logger';
 import { pipeToFile, startTransfer } from '../task/transfer';
-import { checkDownloadCount, saveTree } from '../task/tree';
+import { checkDownloadCount, DAMAGED_NAME, isDamaged, saveTree, type LeftOut } from '../task/tree';
 import { forwardRequest, streamRequest } from '../transport/request';
 import { absolutePath, checkOptions, filledText } from './checks';
 import { totalSizeOf } from './reply';
@@ -35,8 +35,9 @@ async function listFolder(nodeId: number, dirPath: string): Promise<FileEntry[]>
 }
 
 /** Every file under a folder of a node, in the agent's order. */
-async function scanNodeDir(nodeId: number, root: string, signal: AbortSignal): Promise<NodeFile[]> {
+async function scanNodeDir(nodeId: number, root: string, signal: AbortSignal) {
   const files: NodeFile[] = [];
+  const leftOut: LeftOut[] = [];
   let entryCount = 0;
 
   async function scan(dirPath: string): Promise<void> {
@@ -47,14 +48,15 @@ async function scanNodeDir(nodeId: number, root: string, signal: AbortSignal): P
     entryCount += entries.length;
     checkDownloadCount(entryCount);
     for (const { name, type, relativePath, sizeBytes } of entries) {
-      if (type === 'directory' || type === 'folder')
-        await scan(relativePath || `${dirPath === '/' ? '' : dirPath}/${name}`);
+      const path = `${dirPath === '/' ? '' : dirPath}/${name}`;
+      if (isDamaged(name)) leftOut.push({ remotePath: path, reason: DAMAGED_NAME });
+      else if (type === 'directory' || type === 'folder') await scan(relativePath || path);
       else files.push({ dirPath, name, size: sizeBytes || 0 });
     }
   }
 
   await scan(root);
-  return files;
+  return { files, leftOut };
 }
 
 async function saveNodeFile(nodeId: number, { dirPath, name }: NodeFile, path: string, signal: AbortSignal) {
@@ -83,10 +85,11 @@ export function downloadNodeDir(page: WebContents, options: unknown): string {
     async job(_taskId, signal, onProgress, addLog) {
       addLog('正在扫描文件列表...');
       const node = Number(nodeId);
-      const files = await scanNodeDir(node, remotePath, signal);
-      if (!files.length) throw new Error('文件夹为空');
+      const { files, leftOut } = await scanNodeDir(node, remotePath, signal);
+      if (!files.length && !leftOut.length) throw new Error('文件夹为空');
       const tree = {
         name: folderName,
+        leftOut,
         files: files.map((file) => ({
           ...file,
           relativePath: `${file.dirPath.slice(remotePath.length)}/${file.name}`.replace(/^\/+/, ''),

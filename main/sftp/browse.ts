@@ -5,8 +5,8 @@ import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import { listInSteps, MAX_LISTED } from '../storage/listing';
 import { getMimeType, inListingOrder } from '../storage/names';
 import { classifyFile, readPreview } from '../storage/preview';
-import { renameSafely, statFile, unlessTaken } from './channel';
 import { failWith, withSftp, type Sftp } from './connection';
+import { checkEntry, createFolder, renameEntry, statFile } from './entries';
 import { readRemoteFile } from './pieces';
 
 const forPage = <Result>(credentialId: number, work: (sftp: Sftp) => Promise<Result>, signal?: AbortSignal) =>
@@ -26,19 +26,22 @@ const parentFirst = (a: SftpListItem, b: SftpListItem) => Number(b.name === '..'
 const inOrder = (a: SftpListItem, b: SftpListItem) => parentFirst(a, b) || inListingOrder(a, b);
 
 export async function listDir(credentialId: number, path: string, signal: AbortSignal): Promise<SftpListing> {
-  const read = (sftp: Sftp) => sftp.readdir(path, MAX_LISTED).catch(failWith('读取目录失败'));
+  const read = (sftp: Sftp) =>
+    checkEntry(sftp, path)
+      .then(() => sftp.readdir(path, MAX_LISTED))
+      .catch(failWith('读取目录失败'));
   return { path, ...(await listInSteps(await forPage(credentialId, read, signal), toListItem, inOrder)) };
 }
 
 export const createDir = (credentialId: number, path: string) =>
   forPage(credentialId, async (sftp) => {
-    await sftp.mkdir(path).catch(unlessTaken(sftp, path)).catch(failWith('创建目录失败'));
+    await createFolder(sftp, path).catch(failWith('创建目录失败'));
     return { success: true as const, path };
   });
 
 export const renameItem = (credentialId: number, oldPath: string, newPath: string) =>
   forPage(credentialId, async (sftp) => {
-    await renameSafely(sftp, oldPath, newPath).catch(failWith('重命名失败'));
+    await renameEntry(sftp, oldPath, newPath).catch(failWith('重命名失败'));
     return { success: true as const, oldPath, newPath };
   });
 

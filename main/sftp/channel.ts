@@ -1,10 +1,8 @@
-import { posix } from 'node:path';
 import type { FileEntryWithStats, SFTPWrapper, Stats } from 'ssh2';
 import { checkEntryCount } from '../storage/listing';
 
-/** Status codes of the protocol. */
+/** A status code of the protocol. */
 const END_OF_FILE = 1;
-export const FAILURE = 4;
 
 /** What fits into one request to OpenSSH. */
 const CHUNK_SIZE = 254 * 1024;
@@ -90,33 +88,3 @@ export function wrapChannel(sftp: SFTPWrapper, ask: Ask) {
 }
 
 export type SftpChannel = ReturnType<typeof wrapChannel>;
-
-const isThere = (sftp: SftpChannel, path: string) =>
-  sftp.lstat(path).then(
-    () => true,
-    () => false,
-  );
-
-const taken = (cause?: unknown) => new Error('同名文件或文件夹已存在', { cause });
-
-/** For a request that needs a free name: of one that is taken, servers only say "Failure". */
-export const unlessTaken = (sftp: SftpChannel, path: string) => async (error: unknown) => {
-  throw hasStatus(error, FAILURE) && (await isThere(sftp, path)) ? taken(error) : error;
-};
-
-/** Gives an entry a free name. Left to themselves, many servers replace the file that has it. */
-export async function renameSafely(sftp: SftpChannel, oldPath: string, newPath: string): Promise<void> {
-  if (!(await isThere(sftp, newPath))) return sftp.rename(oldPath, newPath);
-  // Where case does not tell names apart, it may be the entry itself: its folder lists it under the old name alone.
-  if (oldPath.toLowerCase() !== newPath.toLowerCase()) throw taken();
-  const siblings = await sftp.readdir(posix.dirname(newPath));
-  if (siblings.some(({ filename }) => filename === posix.basename(newPath))) throw taken();
-  await sftp.replace(oldPath, newPath).catch(() => sftp.rename(oldPath, newPath));
-}
-
-/** The attributes of a file to read or replace: of a folder, or of a link to one, servers only say "Failure". */
-export async function statFile(sftp: SftpChannel, path: string): Promise<Stats> {
-  const stats = await sftp.stat(path);
-  if (stats.isDirectory()) throw new Error('该路径是文件夹，不是文件');
-  return stats;
-}

@@ -2,7 +2,8 @@ import { posix } from 'node:path';
 import { joinRemotePath, withoutTrailingSlashes } from '../storage/names';
 import type { Transfer } from '../task/transfer';
 import { withoutDots, type SftpChannel } from './channel';
-import { withSftp } from './connection';
+import { failWith, withSftp } from './connection';
+import { checkEntry } from './entries';
 
 /** Removes a file, a link or a folder with everything in it; a link is never followed. */
 export async function deleteItem(
@@ -18,20 +19,27 @@ export async function deleteItem(
 
   async function deleteFile(sftp: SftpChannel, path: string): Promise<void> {
     addLog(`正在删除: ${path}`);
-    await sftp.unlink(path);
+    await sftp.unlink(path).catch(failWith(`无法删除 ${path}`));
     onProgress(-1, `已删除 ${++count} 项`);
   }
 
   async function deleteRecursive(sftp: SftpChannel, path: string): Promise<void> {
     if (!(await sftp.lstat(path)).isDirectory()) return deleteFile(sftp, path);
-    for (const { filename, attrs } of withoutDots(await sftp.readdir(path))) {
+    const entries = withoutDots(await sftp.readdir(path));
+    for (const { filename, attrs } of entries) {
       signal.throwIfAborted();
-      await (attrs.isDirectory() ? deleteRecursive : deleteFile)(sftp, joinRemotePath(path, filename));
+      const entry = joinRemotePath(path, filename);
+      await checkEntry(sftp, entry, entries);
+      await (attrs.isDirectory() ? deleteRecursive : deleteFile)(sftp, entry);
     }
-    await sftp.rmdir(path);
+    await sftp.rmdir(path).catch(failWith(`无法删除 ${path}`));
   }
 
   addLog(`正在删除: ${target}`);
-  await withSftp(credentialId, (sftp) => deleteRecursive(sftp, target), { signal });
+  const remove = async (sftp: SftpChannel) => {
+    await checkEntry(sftp, target);
+    await deleteRecursive(sftp, target);
+  };
+  await withSftp(credentialId, remove, { signal });
   addLog(`删除完成: ${target}`);
 }

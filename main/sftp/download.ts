@@ -3,9 +3,17 @@ import type { Stats } from 'ssh2';
 import { resolveSavePath } from '../core/save-path';
 import { joinRemotePath, lastSegment } from '../storage/names';
 import { megabytes, pipeToFile, type Saved, type Transfer } from '../task/transfer';
-import { checkDownloadCount, keepsPlace, saveTree, type LeftOut, type ScannedTree } from '../task/tree';
-import { isRefusal, statFile, withoutDots } from './channel';
+import {
+  checkDownloadCount,
+  DAMAGED_NAME,
+  keepsPlace,
+  saveTree,
+  type LeftOut,
+  type ScannedTree,
+} from '../task/tree';
+import { isRefusal, withoutDots } from './channel';
 import { withSftp, type Sftp } from './connection';
+import { checkEntry, leadsToEntry, statFile } from './entries';
 import { readRemoteFile } from './pieces';
 
 const streamOf = (sftp: Sftp, path: string, size: number) =>
@@ -45,11 +53,16 @@ async function scanRemoteDir(sftp: Sftp, root: string): Promise<ScannedTree> {
   let entryCount = 0;
 
   async function scan(folder: string, prefix: string): Promise<void> {
-    for (const { filename, attrs } of withoutDots(await sftp.readdir(folder))) {
+    const entries = withoutDots(await sftp.readdir(folder));
+    for (const { filename, attrs } of entries) {
       checkDownloadCount(++entryCount);
       const path = joinRemotePath(folder, filename);
       const relativePath = prefix + filename;
       if (!keepsPlace(relativePath, path, leftOut)) continue;
+      if (!(await leadsToEntry(sftp, path, entries))) {
+        leftOut.push({ remotePath: path, reason: DAMAGED_NAME });
+        continue;
+      }
       if (attrs.isDirectory()) {
         tree.folders.push(relativePath);
         await scan(path, `${relativePath}/`);
@@ -61,6 +74,7 @@ async function scanRemoteDir(sftp: Sftp, root: string): Promise<ScannedTree> {
     }
   }
 
+  await checkEntry(sftp, root);
   await scan(root, '');
   return tree;
 }

@@ -4,6 +4,8 @@ import { expect, test, vi } from 'vitest';
 import type { Sftp } from './connection';
 import { readRemoteFile } from './pieces';
 
+vi.mock('electron', () => import('../../test/electron-stub'));
+
 const SIZE = 9 * 1024 * 1024;
 
 /** A channel to a server that sends less than it is asked for, which OpenSSH never does. */

@@ -1,8 +1,9 @@
 import type { Stats } from 'ssh2';
 import { readPieces } from '../core/read-file';
 import type { LocalFile } from '../storage/local-files';
-import { FAILURE, hasStatus, statFile, type SftpChannel } from './channel';
+import type { SftpChannel } from './channel';
 import type { Sftp } from './connection';
+import { explainFailedWrite, openToWrite } from './entries';
 
 /** What a channel carries without a reply. Waiting for each reply would reach a tenth of the speed over a long way. */
 const WINDOW = 2 * 1024 * 1024;
@@ -79,12 +80,6 @@ export async function* readRemoteFile(sftp: Sftp, path: string, size: number): A
   }
 }
 
-/** The protocol has no status for a full disk: all that the server says is "Failure". */
-function explainFailedWrite(error: Error): never {
-  if (!hasStatus(error, FAILURE)) throw error;
-  throw new Error(`服务器未能写入，磁盘可能已满（${error.message}）`, { cause: error });
-}
-
 /** Replaces a remote file's contents; `onWritten` hears how many bytes the server has confirmed. */
 export async function writeRemoteFile(
   sftp: SftpChannel,
@@ -92,10 +87,7 @@ export async function writeRemoteFile(
   file: LocalFile,
   onWritten?: (bytes: number) => void,
 ): Promise<void> {
-  const handle = await sftp.openToWrite(path).catch(async (error: unknown) => {
-    if (hasStatus(error, FAILURE)) await statFile(sftp, path);
-    throw error;
-  });
+  const handle = await openToWrite(sftp, path);
   const underWay: Promise<number>[] = [];
   const confirmOldest = async () => {
     const written = await underWay.shift()!.catch(explainFailedWrite);
@@ -110,5 +102,5 @@ export async function writeRemoteFile(
   }
   while (underWay.length) await confirmOldest();
   // Some servers store a file only now. After a failure, the end of the connection closes it.
-  await sftp.close(handle);
+  await sftp.close(handle).catch(explainFailedWrite);
 }

@@ -1,11 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { EventEmitter } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WebContents } from 'electron';
-import type { Attributes } from 'ssh2';
+import ssh, { type Attributes, type SFTPWrapper } from 'ssh2';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startRelay } from '../../test/peers/relay';
 import { startSshServer } from '../../test/peers/ssh-server';
@@ -156,6 +164,45 @@ test('an upload to a full disk fails', async () => {
   expect(outcome).toMatchObject({ status: 'failed', message: '服务器未能写入，磁盘可能已满（Failure）' });
 });
 
+test('a server without room for another file or folder is said to be full', async () => {
+  const { FAILURE, NO_SUCH_FILE } = ssh.utils.sftp.STATUS_CODE;
+  const { credentialId } = await serverThat((sftp) => {
+    const answer = (status: number) => (id: number) => sftp.status(id, status);
+    sftp.on('OPEN', answer(FAILURE)).on('MKDIR', answer(FAILURE));
+    sftp.on('STAT', answer(NO_SUCH_FILE)).on('LSTAT', answer(NO_SUCH_FILE));
+  });
+  const local = folderWith({ file: 'x' });
+  for (const path of [local, join(local, 'file')])
+    expect(await runTask('sftpUpload', { ...uploadOf(path, '/new'), credentialId })).toMatchObject({
+      message: '服务器未能写入，磁盘可能已满（Failure）',
+    });
+});
+
+test('a name that is no UTF-8 is passed over, and never stands for another', async () => {
+  const folder = folderWith({ a: 'a', 'genuine-\ufffd': 'b', 'twin-\ufffd': 'c' });
+  for (const name of ['twin-', 'only-'])
+    writeFileSync(Buffer.concat([Buffer.from(`${folder}/${name}`), Buffer.from([0xff])]), 'lost');
+  const { savePath, message, log } = await runTask('sftpDownloadDir', { credentialId, remotePath: folder });
+  expectFiles(savePath!, { a: 'a', 'genuine-\ufffd': 'b' });
+  expect(message).toBe('下载完成，已跳过 3 项');
+  expect(log).toContain(`已跳过（名称不是 UTF-8 编码）: ${folder}/only-\ufffd`);
+
+  for (const name of ['twin-\ufffd', 'only-\ufffd']) {
+    const path = `${folder}/${name}`;
+    const refused = expect.stringContaining(`名称不是 UTF-8 编码，请通过 SSH 终端处理: ${path}`);
+    for (const task of ['sftpDelete', 'sftpDownload', 'sftpDownloadDir'] as const)
+      expect(await runTask(task, { credentialId, path, remotePath: path })).toMatchObject({
+        message: refused,
+      });
+    const rename = request('sftpRename', { credentialId, oldPath: path, newPath: `${folder}/new` });
+    await expect(rename).rejects.toMatchObject({ message: refused });
+  }
+  expect((await runTask('sftpDelete', { credentialId, path: folder })).message).toMatch(
+    /: .*\/(twin|only)-\ufffd$/,
+  );
+  await completeTask('sftpDelete', { credentialId, path: `${folder}/genuine-\ufffd` });
+});
+
 test('a folder is listed, made, renamed and previewed in', async () => {
   const path = folderWith({ 'b.txt': '内容', 'p.bmp': 'BM', 'z.log': Buffer.alloc(1.5 * MEGABYTE) });
   symlinkSync('.', join(path, 'c'));
@@ -250,29 +297,29 @@ test('a page does not wait for ever for a reply', async () => {
   await expect(preview).rejects.toThrow('对方 60 秒没有响应');
 });
 
-/** A credential for a server whose folders never end, and how many of its connections are open. */
-async function endlessFolders(entriesAtOnce: number) {
+/** A credential for a server that answers SFTP requests as told, and how many of its connections are open. */
+async function serverThat(answers: (sftp: SFTPWrapper) => void) {
   let connections = 0;
+  const { port, stop } = await startSshServer((client) => {
+    connections++;
+    client.on('close', () => connections--);
+    client.on('authentication', (context) => context.accept());
+    client.on('session', (accept) => accept().on('sftp', (accept) => answers(accept())));
+  });
+  onTestFinished(stop);
+  return { credentialId: credentialWith({ port }), openConnections: () => connections };
+}
+
+function endlessFolders(entriesAtOnce: number) {
   const names = Array.from({ length: entriesAtOnce }, (_, index) => ({
     filename: `file-${index}`,
     longname: '',
     attrs: {} as Attributes,
   }));
-  const { port, stop } = await startSshServer((client) => {
-    connections++;
-    client.on('close', () => connections--);
-    client.on('authentication', (context) => context.accept());
-    client.on('session', (accept) =>
-      accept().on('sftp', (accept) => {
-        const sftp = accept();
-        sftp.on('OPENDIR', (id) => sftp.handle(id, Buffer.from('folder')));
-        sftp.on('READDIR', (id) => sftp.name(id, names));
-      }),
-    );
+  return serverThat((sftp) => {
+    sftp.on('OPENDIR', (id) => sftp.handle(id, Buffer.from('folder')));
+    sftp.on('READDIR', (id) => sftp.name(id, names));
   });
-  onTestFinished(stop);
-  const credentialId = credentialWith({ port });
-  return { credentialId, openConnections: () => connections };
 }
 
 test('a folder without an end is given up', async () => {

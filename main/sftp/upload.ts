@@ -5,23 +5,18 @@ import { scanDir } from '../storage/scan';
 import { logUploadStart } from '../storage/tasks';
 import { reportBytes, type Transfer } from '../task/transfer';
 import { logTree, moveFiles } from '../task/tree';
-import { FAILURE, hasStatus, type SftpChannel } from './channel';
+import type { SftpChannel } from './channel';
 import { withSftp } from './connection';
+import { ensureFolder } from './entries';
 import { writeRemoteFile } from './pieces';
-
-/** A plain "Failure" is what servers say of a folder that is there. */
-const ensureRemoteDir = (sftp: SftpChannel, path: string) =>
-  sftp.mkdir(path).catch((error: unknown) => {
-    if (!hasStatus(error, FAILURE)) throw error;
-  });
 
 async function uploadDir(credentialId: number, localPath: string, base: string, transfer: Transfer) {
   const { signal, addLog } = transfer;
   const tree = await scanDir(localPath, { followLinks: true, signal });
   logTree('上传', tree, addLog);
   const upload = async (sftp: SftpChannel) => {
-    await ensureRemoteDir(sftp, base);
-    for (const folder of tree.folders) await ensureRemoteDir(sftp, joinRemotePath(base, folder));
+    await ensureFolder(sftp, base);
+    for (const folder of tree.folders) await ensureFolder(sftp, joinRemotePath(base, folder));
     await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) =>
       withLocalFile(path, (file) => writeRemoteFile(sftp, joinRemotePath(base, relativePath), file)),
     );

@@ -18,6 +18,13 @@ export interface LeftOut {
   reason: string;
 }
 
+/**
+ * Names that are no UTF-8, as from a ZIP file of Windows, arrive damaged. Sent back, such a name is nobody's, or that of
+ * another entry.
+ */
+export const isDamaged = (name: string) => name.includes('\ufffd');
+export const DAMAGED_NAME = '名称不是 UTF-8 编码';
+
 /** A folder that is transferred with everything in it. */
 export interface Tree<File extends TreeFile = TreeFile> {
   name: string;

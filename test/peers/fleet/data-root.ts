@@ -1,4 +1,4 @@
-import { statSync } from 'node:fs';
+import { statSync, type PathLike } from 'node:fs';
 import { basename, join, posix } from 'node:path';
 import { Refusal, type Answer } from './routes';
 
@@ -6,7 +6,7 @@ import { Refusal, type Answer } from './routes';
 export const placeIn = (root: string, path: string | null, name: string | null = '') =>
   join(root, posix.normalize(`/${path}/${basename(name ?? '')}`)).replace(/\/$/, '');
 
-export function statsOf(place: string) {
+export function statsOf(place: PathLike) {
   const stats = statSync(place, { throwIfNoEntry: false });
   if (!stats) throw new Refusal('文件或文件夹不存在', 404);
   return stats;

@@ -63,8 +63,10 @@ export const files: Family = ({ answer, root }) => {
     const folder = asked(query);
     if (!statsOf(folder).isDirectory()) throw new Refusal('该路径不是文件夹');
     return good(
-      readdirSync(folder).map((name) => {
-        const stats = statsOf(join(folder, name));
+      // A name may be no UTF-8; the reply cannot say what it is.
+      readdirSync(folder, 'buffer').map((bytes) => {
+        const name = bytes.toString();
+        const stats = statsOf(Buffer.concat([Buffer.from(`${folder}/`), bytes]));
         return {
           name,
           type: typeOf(name, stats),

@@ -1,5 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { renameSafely, type SftpChannel } from './channel';
+import type { SftpChannel } from './channel';
+import { renameEntry } from './entries';
+
+vi.mock('electron', () => import('../../test/electron-stub'));
 
 /** A folder of a server that finds every name in any case. */
 const folderOf = (...names: string[]) => ({
@@ -13,7 +16,7 @@ const folderOf = (...names: string[]) => ({
 
 test('a name can change in case alone, unless that is the name of another', async () => {
   const folder = folderOf('Readme');
-  const rename = (sftp: object) => renameSafely(sftp as SftpChannel, '/Readme', '/README');
+  const rename = (sftp: object) => renameEntry(sftp as SftpChannel, '/Readme', '/README');
   await rename(folder);
   expect(folder.replace).toHaveBeenCalledWith('/Readme', '/README');
   await expect(rename(folderOf('Readme', 'README'))).rejects.toThrow('同名文件或文件夹已存在');
