@@ -98,6 +98,13 @@ test('a key logs in as OpenSSL writes it, and one with a passphrase is called th
   await expect(login(locked)).rejects.toThrow('私钥设有口令');
 });
 
+/** Logs in with a password; returns the message of a failure. */
+const loginAt = (port: number) => (password: string) =>
+  connectSsh({ host: '127.0.0.1', port, username: 'root', password, privateKey: '' }).then(
+    (client) => void client.end(),
+    (error: Error) => error.message,
+  );
+
 /** A host that takes no `password`, as with PAM alone, but asks; it takes "secret" for every answer. */
 async function askingHost(...rounds: Prompt[][]) {
   const answers: string[] = [];
@@ -117,12 +124,7 @@ async function askingHost(...rounds: Prompt[][]) {
     }),
   );
   onTestFinished(stop);
-  const login = (password: string) =>
-    connectSsh({ host: '127.0.0.1', port, username: 'root', password, privateKey: '' }).then(
-      (client) => void client.end(),
-      (error: Error) => error.message,
-    );
-  return { answers, login };
+  return { answers, login: loginAt(port) };
 }
 
 const PASSWORD = { prompt: 'Password: ', echo: false };
@@ -143,6 +145,22 @@ test.each([
   const { answers, login } = await askingHost(...rounds);
   expect(await login('secret')).toContain(message);
   expect(answers.length).toBe(rounds.length - 1);
+});
+
+test('a host that takes passwords gets a wrong one once, and an old one is not changed', async () => {
+  const tried: string[] = [];
+  const { port, stop } = await startSshServer((client) =>
+    client.on('authentication', (attempt) => {
+      if (attempt.method !== 'none') tried.push(attempt.method);
+      if (attempt.method === 'password' && attempt.password === 'old')
+        attempt.requestChange('Your password has expired.', () => {});
+      else attempt.reject(['password', 'keyboard-interactive']);
+    }),
+  );
+  onTestFinished(stop);
+  expect(await loginAt(port)('wrong')).toContain('用户名、密码或密钥不被接受');
+  expect(await loginAt(port)('old')).toContain('「Your password has expired.」');
+  expect(tried).toEqual(['password', 'password']);
 });
 
 test('reads what OpenSSH writes', () => {
