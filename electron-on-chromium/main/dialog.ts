@@ -60,7 +60,7 @@ function questionOf(args: unknown[]) {
   const answers = process.env.SHELL_DIALOG_ANSWERS;
   return {
     /** Where nobody can be asked. */
-    answer: answers ? nextAnswer(answers)[0] ?? '' : isHeadless ? '' : undefined,
+    answer: answers ? (nextAnswer(answers)[0] ?? '') : isHeadless ? '' : undefined,
     args: [
       '--list',
       '--hide-header',
