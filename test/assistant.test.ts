@@ -81,7 +81,7 @@ test.each([
     /^好的。\s*以上/,
   ],
   ['an error with status 200', failsInStream('额度已用完'), /^\[请求失败\] 额度已用完$/],
-  ['a refused key', answersJson({ error: '无效' }, 401), /^\[请求失败\] API 请求失败 \(401\): .*无效/],
+  ['a refused key', answersJson({ error: '被拒' }, 401), /^\[请求失败\] API Key 无效.* \(401\): .*被拒/],
   ['a broken connection', breaksOff('半句'), /^半句\s*以上.*\n*\[请求失败\]/],
   ['an empty answer', says(), /^（没有返回内容）$/],
 ])('%s ends the turn in one clear way', async (_, reply, shown) => {

@@ -5,6 +5,7 @@ import { logger } from '../core/logger';
 import { detail } from '../credential/store';
 import { chat, type ChatOptions } from './chat';
 import { checkChat } from './chat-checks';
+import { EndpointFailure } from './failure';
 import { buildSystemPrompt, WEB_SEARCH_PROMPT } from './prompts';
 import { getWebSearchConfig } from './web-search/config';
 import { resolveWebSearchContext, type WebSearchContext } from './web-search/context';
@@ -56,7 +57,7 @@ async function answer(
       return tell(page, ai.aiChatOnCancelled, { requestId });
     }
     const message = textOf(error, '对话失败，详情见系统日志').slice(0, LONGEST_REASON);
-    logger.error(TITLE, message);
+    logger.error(TITLE, error instanceof EndpointFailure ? error.summary : message);
     tell(page, ai.aiChatOnError, { requestId, message });
   } finally {
     activeRequests.delete(requestId);

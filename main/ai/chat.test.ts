@@ -96,7 +96,7 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
     answersJson({ choices: [{ message: { content: '整段回答' } }], usage: { total_tokens: 5 } }),
     ['整段回答', 'done', { usage: { total_tokens: 5 } }],
   ],
-  ['a failure in a stream', failsInStream('余额不足'), ['', ...failed('余额不足')]],
+  ['a failure in a stream', failsInStream('模型已下线'), ['', ...failed('模型已下线')]],
   ['a failure as JSON', answersJson({ error: { message: '额度用尽' } }), ['', ...failed('额度用尽')]],
   [
     'JSON that is no answer',
@@ -109,19 +109,19 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
     ['', ...failed('API 端点返回的是网页，请检查凭证中的端点地址')],
   ],
   [
-    'another status',
-    answersJson({ error: { message: 'bad key' } }, 401),
-    ['', ...failed('API 请求失败 (401): {"error":{"message":"bad key"}}')],
+    'a refusal',
+    answersJson({ error: { message: 'bad' } }, 400),
+    ['', ...failed('API 请求失败 (400): {"error":{"message":"bad"}}')],
   ],
   [
-    'a status alone',
-    (response) => response.writeHead(502).end(),
-    ['', ...failed('API 请求失败 (502): Bad Gateway')],
+    'a web page with another status',
+    (response) => response.writeHead(502).end('<html>temperature</html>'),
+    ['', ...failed('服务商暂时无法应答，请稍后重试。API 请求失败 (502): Bad Gateway')],
   ],
   [
     'a page of any length',
     answersJson('长'.repeat(50_000), 500),
-    ['', ...failed(expect.stringMatching(/^API 请求失败 \(500\): "长{9000,10000}$/))],
+    ['', ...failed(expect.stringMatching(/^.*API 请求失败 \(500\): "长{9000,10000}$/))],
   ],
   ['a text as long as models write', says('长'.repeat(200_000)), ['长'.repeat(200_000), ...done]],
   [

@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { outsideReason } from '../core/reason';
 import { readWhole } from '../transport/exchange';
+import { EndpointFailure } from './failure';
 import type { AiSettings } from './model-settings';
 import { postJson } from './post';
 import type { Exchange, RequestMessage, ToolDefinition } from './protocol';
@@ -30,8 +31,9 @@ async function readReply(
   onPiece: () => void,
 ): Promise<Exchange> {
   if (reply.statusCode !== 200) {
-    const reason = (await readWhole(reply)).toString() || reply.statusMessage;
-    throw new Error(`API 请求失败 (${reply.statusCode}): ${reason}`);
+    const words = (await readWhole(reply)).toString();
+    const isPage = /^\s*</.test(words);
+    throw new EndpointFailure(reply.statusCode!, (!isPage && words) || reply.statusMessage!);
   }
   const isStream = reply.headers['content-type']?.toLowerCase().includes('text/event-stream');
   return isStream
@@ -76,7 +78,8 @@ export async function streamRound(
     pause = stopAfter(IDLE_TIMEOUT, '响应中断（30秒无数据），请重试');
     return await readReply(reply, onChunk, () => pause.refresh());
   } catch (error) {
-    throw stop.signal.aborted ? stop.signal.reason : new Error(outsideReason(error), { cause: error });
+    if (stop.signal.aborted) throw stop.signal.reason;
+    throw error instanceof EndpointFailure ? error : new Error(outsideReason(error), { cause: error });
   } finally {
     signal.removeEventListener('abort', cancel);
     clearTimeout(pause);

@@ -19,7 +19,8 @@ export function resolveAiConfig(credentialId: number): AiSettings {
   const config: StoredConfig = openCredential(credentialId, SUPPORTED_TYPE, {
     wrongType: '该凭证类型不支持 AI 对话',
   }).config;
-  const baseUrl = String(config.baseUrl ?? '').replace(/\/+$/, '');
+  // Many documents give the address of the requests.
+  const baseUrl = String(config.baseUrl ?? '').replace(/(\/+chat\/completions)?\/*$/, '');
   if (!baseUrl) throw new Error('凭证配置缺少 API 端点(baseUrl)');
   if (!config.apiKey) throw new Error('凭证配置缺少 API Key');
   if (!config.model) throw new Error('凭证配置缺少模型名称(model)');

@@ -1,4 +1,5 @@
 import { parseJson } from '../core/json';
+import { EndpointFailure } from './failure';
 import type { AnswerPiece, EndpointReply, Exchange, ToolCall, ToolCallPiece } from './protocol';
 
 const UNREADABLE_LENGTH = 300;
@@ -6,7 +7,10 @@ const UNREADABLE_LENGTH = 300;
 /** Some endpoints tell a failure, a used-up quota for example, with status 200 in place of an answer. */
 function refuseFailure({ choices, error }: EndpointReply): void {
   if (choices?.length || !error) return;
-  throw new Error((typeof error === 'string' ? error : error.message) || JSON.stringify(error));
+  throw new EndpointFailure(
+    200,
+    (typeof error === 'string' ? error : error.message) || JSON.stringify(error),
+  );
 }
 
 /** Gathers an answer from its pieces; text is passed on as it arrives. */
@@ -47,7 +51,8 @@ export function readPlainReply(body: string, onChunk: (text: string) => void): E
   if (body.trimStart().startsWith('<')) throw new Error('API 端点返回的是网页，请检查凭证中的端点地址');
   const reply = parseJson(body) as EndpointReply | null;
   if (reply) refuseFailure(reply);
-  if (!reply?.choices) throw new Error(`API 返回了无法识别的内容: ${body.slice(0, UNREADABLE_LENGTH)}`);
+  if (!reply?.choices)
+    throw new EndpointFailure(200, `API 返回了无法识别的内容: ${body.slice(0, UNREADABLE_LENGTH)}`);
   const answer = gather(onChunk);
   const { content, tool_calls } = reply.choices[0]?.message ?? {};
   answer.add({ content, tool_calls: tool_calls?.map((call, index) => ({ ...call, index })) }, reply.usage);
