@@ -37,7 +37,7 @@ interface OfRequest {
 }
 
 export interface AiChunkEvent extends OfRequest {
-  /** The next piece of the answer. */
+  /** The next piece of the answer. Empty: the model thinks. */
   content: string;
 }
 export interface AiToolStartEvent extends OfRequest {
@@ -54,6 +54,8 @@ export interface AiToolEndEvent extends OfRequest {
 export interface AiDoneEvent extends OfRequest {
   /** As the endpoint counts it. */
   usage: unknown;
+  /** Why the answer is not whole. */
+  notice?: string;
 }
 export interface AiErrorEvent extends OfRequest {
   message: string;

@@ -49,7 +49,7 @@ async function answer(
           tell(page, ai.aiChatOnToolEnd, { requestId, name, success, length }),
       },
       (content) => tell(page, ai.aiChatOnChunk, { requestId, content }),
-      (usage = null) => tell(page, ai.aiChatOnDone, { requestId, usage }),
+      (ending) => tell(page, ai.aiChatOnDone, { usage: null, ...ending, requestId }),
     );
   } catch (error) {
     if ((error as Error).name === 'AbortError') {

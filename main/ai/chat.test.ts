@@ -1,4 +1,7 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
 import { pipeline } from 'node:stream/promises';
+import { setImmediate as letOthersRun } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { AiChatMessage } from '@bridge/ai';
 import {
@@ -54,13 +57,13 @@ async function ask(messages = question, credentialId = addCredential(endpoint.co
   return {
     requestId,
     told,
-    /** Every event without the id, which all must carry; exactly one of them ends the turn, the last. */
+    /** Every event but signs of life, without the id, which all must carry; exactly one ends the turn, the last. */
     async events() {
       await vi.waitFor(() => expect(ended()).toHaveLength(1), { timeout: 20_000, interval: 5 });
-      return told.map(([channel, payload]) => {
-        const { requestId: id, ...rest } = payload as { requestId: string };
+      return told.flatMap(([channel, payload]) => {
+        const { requestId: id, ...rest } = payload as { requestId: string; content?: string };
         expect(id).toBe(requestId);
-        return [channel.slice('ai:chat:'.length), rest];
+        return rest.content === '' ? [] : [[channel.slice('ai:chat:'.length), rest] as const];
       });
     },
   };
@@ -86,7 +89,7 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
     (response) => {
       startStream(response);
       response.write(': waiting\n\nevent: message\ndata: {oops\n\ndata: null\n\n');
-      response.write(chunk({ content: '好' }, { usage: { total_tokens: 3 } }));
+      response.write(chunk({ content: '好' }, { usage: { total_tokens: 3 }, error: {} }));
       response.end('data: {"choices":[],"usage":{"total_tokens":9}}\n\n');
     },
     ['好', 'done', { usage: { total_tokens: 3 } }],
@@ -283,25 +286,31 @@ test('cancelling ends the request to the endpoint, and only its own', async () =
   await second.events();
 });
 
-test.each<[silence: string, reply: ChatReply, limit: number, message: string]>([
-  ['before the reply', fallsSilent(), 15_000, '连接超时（15秒），请检查网络或 API 端点配置'],
-  ['within the answer', fallsSilent('我'), 30_000, '响应中断（30秒无数据），请重试'],
+test.each<[silence: string, reply: ChatReply | null, limit: number, message: string]>([
+  ['while connecting', null, 15_000, '连接超时（15秒），请检查网络或 API 端点配置'],
+  ['before the answer', fallsSilent(''), 300_000, '模型在5分钟内没有开始回答，请稍后重试或更换模型'],
+  ['within the answer', fallsSilent('我'), 60_000, '响应中断（60秒无数据），请重试'],
 ])('silence %s fails the turn', async (_silence, reply, limit, message) => {
+  const silent = createServer().listen(0, '127.0.0.1');
+  await once(silent, 'listening');
+  const connected = once(silent, 'connection');
+  const { port } = silent.address() as AddressInfo;
+  const config = reply ? endpoint.config : { ...endpoint.config, baseUrl: `https://127.0.0.1:${port}` };
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   try {
-    endpoint.answer(reply);
-    const turn = await ask();
-    const arrived = () => endpoint.calls.length && (limit === 15_000 || turn.told.length);
-    while (!arrived()) await new Promise(setImmediate);
+    if (reply) endpoint.answer(reply);
+    const turn = await ask(question, addCredential(config));
+    if (!reply) await connected;
+    else while (!endpoint.calls.length || (limit === 60_000 && !turn.told.length)) await letOthersRun();
     vi.advanceTimersByTime(limit - 1);
-    await new Promise(setImmediate);
+    await letOthersRun();
     expect(turn.told.filter(([channel]) => ENDS.includes(channel))).toEqual([]);
     vi.advanceTimersByTime(1);
     vi.useRealTimers();
     expect((await turn.events()).at(-1)).toEqual(failed(message));
-    expect(await endpoint.calls[0]!.stopped).toBe(true);
   } finally {
     vi.useRealTimers();
+    silent.close();
   }
 });
 

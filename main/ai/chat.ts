@@ -1,4 +1,4 @@
-import type { AiChatMessage } from '@bridge/ai';
+import type { AiChatMessage, AiDoneEvent } from '@bridge/ai';
 import { requestMessages, toolRequestMessage } from './conversation';
 import { streamRound } from './exchange';
 import { resolveAiConfig } from './model-settings';
@@ -11,10 +11,19 @@ import { recordWebSearchStatus } from './web-search/status';
 const MAX_TOOL_ROUNDS = 10;
 /** In one answer. A search costs the operator money. */
 const MAX_TOOL_CALLS = 50;
-/** Characters that a window has to draw for one answer. No model writes as many in the time that it has. */
+/** Characters that a window has to draw for one answer. No model writes as many. */
 const LONGEST_ANSWER = 300_000;
 const NOT_RUN = `本轮回答最多调用 ${MAX_TOOL_CALLS} 次工具，此次调用未执行，请根据已有结果回答。`;
 const LIMIT_NOTICE = '\n\n*（已达工具调用轮次上限，本轮回答已结束）*';
+
+/** Why an answer is not whole, by the endpoint's word for it. */
+const CUT_SHORT = new Map([
+  ['length', '回答达到了“最大输出 Token”，没有写完。可在凭证管理中编辑该凭证，调大“最大输出 Token”'],
+  ['content_filter', '内容被服务商拦截'],
+  ['sensitive', '内容被服务商拦截'],
+  ['insufficient_system_resource', '服务商中断了回答，请重试'],
+  ['network_error', '服务商中断了回答，请重试'],
+]);
 
 export interface ChatOptions {
   systemPrompt: string;
@@ -42,14 +51,18 @@ export async function chat(
   messages: AiChatMessage[],
   options: ChatOptions,
   onChunk: (text: string) => void,
-  onDone: (usage?: unknown) => void,
+  onDone: (ending: Partial<AiDoneEvent>) => void,
 ): Promise<void> {
   const settings = resolveAiConfig(credentialId);
   if (!settings.multimodal && messages.some(({ image }) => image))
     throw new Error('当前模型不支持图片输入，请切换支持多模态的模型');
 
   const allMessages = requestMessages(options.systemPrompt, messages);
-  const tools = options.webSearchContext ? [...toolDefinitions, webSearchTool] : toolDefinitions;
+  const parameters = {
+    max_tokens: settings.maxTokens,
+    temperature: settings.temperature,
+    tools: options.webSearchContext ? [...toolDefinitions, webSearchTool] : toolDefinitions,
+  };
   let calls = 0;
   let length = 0;
   function count(text: string): void {
@@ -61,8 +74,9 @@ export async function chat(
     onChunk(text);
   }
   for (let round = 0; round < MAX_TOOL_ROUNDS; round++) {
-    const exchange = await streamRound(settings, allMessages, options.signal, say, tools);
-    if (!exchange.toolCalls.length) return onDone(exchange.usage);
+    const exchange = await streamRound(settings, allMessages, parameters, options.signal, say);
+    const notice = CUT_SHORT.get(exchange.finishReason);
+    if (notice || !exchange.toolCalls.length) return onDone({ usage: exchange.usage, notice });
     allMessages.push(toolRequestMessage(exchange));
     // Endpoints refuse a conversation in which a call has no result.
     for (const call of exchange.toolCalls) {
@@ -72,5 +86,5 @@ export async function chat(
     }
   }
   onChunk(LIMIT_NOTICE);
-  onDone();
+  onDone({});
 }

@@ -8,6 +8,7 @@ export function postJson(
   apiKey: string,
   body: Buffer[],
   signal: AbortSignal,
+  open = requestOutside,
 ): Promise<IncomingMessage> {
   const url = parseUrl(address);
   if (!url || !/^https?:$/.test(url.protocol))
@@ -23,7 +24,10 @@ export function postJson(
     signal,
   };
   return new Promise((resolve, reject) => {
-    const request = requestOutside(url, options);
+    // A request that still waits for its connection does not tell that it was ended.
+    signal.throwIfAborted();
+    signal.addEventListener('abort', () => reject(signal.reason as Error));
+    const request = open(url, options);
     request.on('response', resolve);
     request.on('error', reject);
     for (const piece of body) request.write(piece);

@@ -31,20 +31,27 @@ export interface ToolCallPiece {
 }
 
 export interface AnswerPiece {
-  content?: string | null;
+  role?: string;
+  content?: string | { type: string; text?: string }[] | null;
   tool_calls?: ToolCallPiece[] | null;
 }
 
 /** A plain reply holds a `message`, a chunk of a stream a `delta`. */
 export interface EndpointReply {
-  choices?: { message?: AnswerPiece | null; delta?: AnswerPiece | null }[];
+  choices?: { message?: AnswerPiece | null; delta?: AnswerPiece | null; finish_reason?: string | null }[];
   usage?: unknown;
-  error?: { message?: string } | string | null;
+  /** This and the rest tell failures. */
+  error?: { message?: string; code?: unknown } | string | null;
+  base_resp?: { status_code?: number; status_msg?: string } | null;
+  object?: string;
+  message?: string;
+  code?: unknown;
 }
 
 /** What one exchange with the endpoint came to. */
 export interface Exchange {
   content: string;
   toolCalls: ToolCall[];
+  finishReason: string;
   usage: unknown;
 }

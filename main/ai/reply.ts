@@ -1,91 +1,129 @@
+import { randomUUID } from 'node:crypto';
 import { parseJson } from '../core/json';
 import { EndpointFailure } from './failure';
 import type { AnswerPiece, EndpointReply, Exchange, ToolCall, ToolCallPiece } from './protocol';
 
 const UNREADABLE_LENGTH = 300;
 
-/** Some endpoints tell a failure, a used-up quota for example, with status 200 in place of an answer. */
-function refuseFailure({ choices, error }: EndpointReply): void {
-  if (choices?.length || !error) return;
-  throw new EndpointFailure(
-    200,
-    (typeof error === 'string' ? error : error.message) || JSON.stringify(error),
-  );
+/** Some endpoints tell a failure, a used-up balance for example, with status 200, each in its own way. */
+function refuseFailure(reply: EndpointReply): void {
+  const { error, base_resp: base } = reply;
+  const told =
+    error ||
+    (reply.object === 'error' && reply) ||
+    (base?.status_code && { message: base.status_msg, code: base.status_code });
+  // An empty object tells nothing.
+  if (!told || !Object.keys(told).length) return;
+  const { message, code } = typeof told === 'string' ? { message: told } : told;
+  const status = typeof code === 'number' && code >= 400 && code < 600 ? code : 200;
+  throw new EndpointFailure(status, message || JSON.stringify(told));
 }
 
-/** Gathers an answer from its pieces; text is passed on as it arrives. */
+/** Some models list their thoughts and their text as parts. */
+const textOf = (content: AnswerPiece['content']) =>
+  Array.isArray(content)
+    ? content.map(({ type, text }) => (type === 'text' && text) || '').join('')
+    : (content ?? '');
+
+/** Whether a field of a piece holds text or thoughts, which have many names. */
+const isText = ([name, value]: [string, { length?: number } | null]) =>
+  name !== 'role' && name !== 'tool_calls' && Boolean(value?.length);
+
+/** Nine letters and digits are an id to every model. */
+const newId = () => randomUUID().slice(-9);
+
+/** Gathers an answer from its pieces. Text is passed on as it arrives, a thought as an empty text. */
 function gather(onChunk: (text: string) => void) {
-  const toolCallsMap = new Map<number, ToolCall>();
+  const calls: { index: number; call: ToolCall }[] = [];
   let content = '';
+  let finishReason = '';
   let usage: unknown = null;
 
-  function mergeToolCall({ index = 0, id, function: called }: ToolCallPiece): void {
-    const call = toolCallsMap.get(index) ?? { id: '', name: '', arguments: '' };
-    toolCallsMap.set(index, call);
+  function mergeToolCall(piece: ToolCallPiece, place: number): void {
+    const { index = place, id, function: called } = piece;
+    let call = calls.findLast((known) => known.index === index)?.call;
+    // Some servers number all calls alike.
+    if (!call || (id && call.id && id !== call.id)) {
+      call = { id: '', name: '', arguments: '' };
+      calls.push({ index, call });
+    }
     if (id) call.id = id;
     if (called?.name) call.name = called.name;
     call.arguments += called?.arguments ?? '';
   }
 
+  function add(piece: AnswerPiece): void {
+    piece.tool_calls?.forEach(mergeToolCall);
+    const text = textOf(piece.content);
+    content += text;
+    if (Object.entries(piece).some(isText)) onChunk(text);
+  }
+
   return {
-    add(piece: AnswerPiece, newUsage: unknown): void {
-      if (newUsage) usage = newUsage;
-      piece.tool_calls?.forEach(mergeToolCall);
-      if (!piece.content) return;
-      content += piece.content;
-      onChunk(piece.content);
+    /** A failure comes after what had arrived. */
+    read(reply: EndpointReply, part: 'message' | 'delta'): void {
+      const choice = reply.choices?.[0];
+      if (choice) {
+        add(choice[part] ?? {});
+        finishReason = choice.finish_reason || finishReason;
+        usage = reply.usage || usage;
+      }
+      refuseFailure(reply);
     },
     exchange: (): Exchange => ({
       content,
-      toolCalls: [...toolCallsMap]
-        .toSorted(([one], [other]) => one - other)
-        .map(([, call]) => call)
-        .filter(({ id, name }) => id && name),
+      toolCalls: calls
+        .toSorted((one, other) => one.index - other.index)
+        .filter(({ call }) => call.name)
+        .map(({ call }) => ({ ...call, id: call.id || newId() })),
+      finishReason,
       usage,
     }),
   };
 }
 
 /** The endpoint answered in one piece although a stream was wanted. */
-export function readPlainReply(body: string, onChunk: (text: string) => void): Exchange {
-  if (body.trimStart().startsWith('<')) throw new Error('API 端点返回的是网页，请检查凭证中的端点地址');
+function readPlainReply(body: string, onChunk: (text: string) => void): Exchange {
   const reply = parseJson(body) as EndpointReply | null;
-  if (reply) refuseFailure(reply);
-  if (!reply?.choices)
-    throw new EndpointFailure(200, `API 返回了无法识别的内容: ${body.slice(0, UNREADABLE_LENGTH)}`);
   const answer = gather(onChunk);
-  const { content, tool_calls } = reply.choices[0]?.message ?? {};
-  answer.add({ content, tool_calls: tool_calls?.map((call, index) => ({ ...call, index })) }, reply.usage);
+  answer.read(reply ?? {}, 'message');
+  if (!reply?.choices)
+    throw new EndpointFailure(200, `API 返回了无法识别的内容: ${body.trim().slice(0, UNREADABLE_LENGTH)}`);
   return answer.exchange();
 }
 
-function parseEvent(line: string): EndpointReply | null {
-  if (!line.startsWith('data:')) return null;
-  try {
-    return JSON.parse(line.slice('data:'.length)) as EndpointReply | null;
-  } catch {
-    // The end mark, or nothing that an answer is made of.
-    return null;
-  }
-}
-
-export async function readEventStream(
-  body: AsyncIterable<string>,
-  onChunk: (text: string) => void,
-): Promise<Exchange> {
-  const answer = gather(onChunk);
+async function* linesOf(body: AsyncIterable<string>): AsyncGenerator<string> {
   let begun = '';
   for await (const piece of body) {
     const end = piece.lastIndexOf('\n');
     // Joined only once a line ends: each search through a long one costs its whole length.
-    const lines = end < 0 ? [] : (begun + piece.slice(0, end)).split('\n');
+    if (end >= 0) yield* (begun + piece.slice(0, end)).split('\n');
     begun = end < 0 ? begun + piece : piece.slice(end + 1);
-    for (const line of lines) {
-      const chunk = parseEvent(line.trim());
-      if (!chunk) continue;
-      refuseFailure(chunk);
-      if (chunk.choices?.[0]) answer.add(chunk.choices[0].delta ?? {}, chunk.usage);
-    }
   }
-  return answer.exchange();
+  yield begun;
+}
+
+const EVENT_LINE = /^\s*(data|error|event|id|retry|):(.*)/s;
+
+/** Reads a whole answer. Whether it is a stream shows in its lines; endpoints name the wrong content type, or none. */
+export async function readReply(
+  body: AsyncIterable<string>,
+  onChunk: (text: string) => void,
+): Promise<Exchange> {
+  const answer = gather(onChunk);
+  let plain = '';
+  let isStream = false;
+  for await (const line of linesOf(body)) {
+    if (!isStream && /^\s*</.test(line)) throw new Error('API 端点返回的是网页，请检查凭证中的端点地址');
+    const [, field, value = ''] = EVENT_LINE.exec(line) ?? [];
+    isStream ||= field !== undefined;
+    if (!isStream) plain += `${line}\n`;
+    // Some servers leave the connection open after this.
+    if (value.trim() === '[DONE]') break;
+    if (field !== 'data' && field !== 'error') continue;
+    const told = parseJson(value) as EndpointReply | null;
+    const event = field === 'error' ? { error: told ?? value } : told;
+    if (event) answer.read(event, 'delta');
+  }
+  return isStream || !plain.trim() ? answer.exchange() : readPlainReply(plain, onChunk);
 }

@@ -21,14 +21,17 @@ export const chunk = (delta: object, rest: object = {}) =>
 export const startStream = (response: ServerResponse) =>
   response.writeHead(200, { 'Content-Type': 'text/event-stream; charset=utf-8' }).flushHeaders();
 
-/** Streams an answer, a chunk for each piece. */
-export const says =
-  (...pieces: string[]): ChatReply =>
+/** Streams a chunk for each delta. */
+export const streams =
+  (...deltas: object[]): ChatReply =>
   (response) => {
     startStream(response);
-    for (const content of pieces) response.write(chunk({ content }));
+    for (const delta of deltas) response.write(chunk(delta));
     response.end('data: [DONE]\n\n');
   };
+
+/** Streams an answer, a chunk for each piece. */
+export const says = (...pieces: string[]) => streams(...pieces.map((content) => ({ content })));
 
 /** The same, but the network hands it over a few bytes at a time, within lines and within characters. */
 export const saysInFragments =
@@ -44,19 +47,18 @@ export const saysInFragments =
   };
 
 /** Asks for tools; their arguments arrive in two pieces. */
-export const callsTools =
-  (...calls: [name: string, args: object][]): ChatReply =>
-  (response) => {
-    startStream(response);
-    calls.forEach(([name, args], index) => {
+export const callsTools = (...calls: [name: string, args: object][]) =>
+  streams(
+    ...calls.flatMap(([name, args], index) => {
       const text = JSON.stringify(args);
       const half = text.length / 2;
       const first = { index, id: `call-${index}`, function: { name, arguments: text.slice(0, half) } };
-      response.write(chunk({ tool_calls: [first] }));
-      response.write(chunk({ tool_calls: [{ index, function: { arguments: text.slice(half) } }] }));
-    });
-    response.end('data: [DONE]\n\n');
-  };
+      return [
+        { tool_calls: [first] },
+        { tool_calls: [{ index, function: { arguments: text.slice(half) } }] },
+      ];
+    }),
+  );
 
 export const answersJson =
   (reply: unknown, status = 200): ChatReply =>

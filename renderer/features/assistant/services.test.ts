@@ -1,14 +1,24 @@
+import { Agent } from 'node:http';
+import { setImmediate as letOthersRun } from 'node:timers/promises';
 import type { WebContents } from 'electron';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ai } from '@bridge/ai';
 import type { Api } from '@bridge/api';
-import { answersJson, startChatEndpoint, type ChatReply } from '@test/peers/chat-endpoint';
+import {
+  answersJson,
+  chunk,
+  startChatEndpoint,
+  startStream,
+  type ChatReply,
+} from '@test/peers/chat-endpoint';
+import { PRESET_SERVICES, repliesAs, SERVICES, type ChatService } from '@test/peers/chat-services';
 import { requestFrom, send } from '@test/request';
 import { stubApi } from '@test/stub-api';
 import { registerAiIpc } from '../../../main/ai/requests';
 import { database } from '../../../main/core/database';
 import { logger } from '../../../main/core/logger';
 import { create } from '../../../main/credential/store';
+import { aiOpenaiForm } from '../../pages/cloud/credential/forms/ai-model';
 import { useAiChat } from './useAiChat';
 
 // The window's own conversation, the main process's own engine, and endpoints as people meet them.
@@ -35,13 +45,15 @@ stubApi({
 });
 const chat = useAiChat();
 
-const endpoint = await startChatEndpoint();
+const services = new Map<string, ChatService>();
+const endpoint = await startChatEndpoint((request) => repliesAs(services.get(request.model)!)(request));
 beforeAll(async () => {
   logger.init();
   await database.init();
   registerAiIpc();
 });
 afterEach(async () => {
+  vi.restoreAllMocks();
   await chat.clearMessages();
   endpoint.calls.length = 0;
 });
@@ -50,9 +62,16 @@ afterAll(async () => {
   database.close();
 });
 
-function choose(config: object = {}): void {
-  const stored = JSON.stringify({ ...endpoint.config, ...config });
-  chat.credentialId.value = create({ name: '', type: 'ai-openai', config: stored, enabled: 1 }).id;
+function choose(service: ChatService = {}, config: object = {}): void {
+  const model = crypto.randomUUID();
+  services.set(model, service);
+  const { id } = create({
+    name: model,
+    type: 'ai-openai',
+    config: JSON.stringify({ ...endpoint.config, maxTokens: 131072, ...config, model }),
+    enabled: 1,
+  });
+  chat.credentialId.value = id;
 }
 
 const hasEnded = () =>
@@ -69,9 +88,81 @@ const shown = () =>
     toolName ? [`${toolName}: ${toolStatus}`] : content ? [content] : [],
   );
 
+async function answersThreeTimes(...looksUp: string[]): Promise<void> {
+  for (const question of ['你好', '手册怎么说？', '谢谢']) await ask(question);
+  expect(shown()).toEqual(['你好', '好的。', '手册怎么说？', ...looksUp, '好的。', '谢谢', '好的。']);
+  endpoint.calls.length = 0;
+  await ask('再见');
+  expect(endpoint.calls).toHaveLength(1);
+}
+
+const NAVIGATION = '查阅页面导航: done';
+const preset = aiOpenaiForm.fields.find(({ name }) => name === 'preset')!;
+const presets = preset
+  .options!.map(({ value }) => preset.settled!({ preset: value })!)
+  .filter(({ baseUrl }) => new URL(String(baseUrl)).host in PRESET_SERVICES);
+
+test.each(presets)('the preset $model at $baseUrl is answered again and again', async (values) => {
+  const { baseUrl, ...config } = values;
+  choose(PRESET_SERVICES[new URL(String(baseUrl)).host], config);
+  await answersThreeTimes(NAVIGATION);
+});
+
+const LOOK_UPS: Record<string, string[]> = {
+  'a server that numbers all calls 0': [NAVIGATION, '查阅使用技巧: done'],
+};
+test.each(Object.entries<ChatService>(SERVICES))('%s is answered again and again', async (name, service) => {
+  choose(service);
+  await answersThreeTimes(...(LOOK_UPS[name] ?? [NAVIGATION]));
+});
+
+const LENGTH = '回答达到了“最大输出 Token”，没有写完。可在凭证管理中编辑该凭证，调大“最大输出 Token”';
+const ends =
+  (text: string): ChatReply =>
+  (response) => {
+    startStream(response);
+    response.end(`${chunk({ content: '半句' })}${text}\n\n`);
+  };
+const stops = (finish_reason: string) =>
+  ends(`data: {"choices":[{"delta":{},"finish_reason":"${finish_reason}"}]}`);
 const refuses = (status: number, message: string) => answersJson({ error: { message } }, status);
 
 test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
+  [
+    'an error beside choices',
+    ends(
+      'data: {"choices":[{"delta":{"content":"。"}}],"error":{"code":502,"message":"Provider disconnected"}}',
+    ),
+    ['半句。', '[请求失败] 服务商暂时无法应答，请稍后重试。API 请求失败 (502): Provider disconnected'],
+  ],
+  [
+    'a used-up balance with status 200',
+    answersJson({ choices: null, base_resp: { status_code: 1008, status_msg: 'insufficient balance' } }),
+    ['[请求失败] 余额或额度不足，请到服务商处充值。insufficient balance'],
+  ],
+  [
+    'an error object',
+    ends('data: {"object":"error","message":"Out of memory"}'),
+    ['半句', '[请求失败] Out of memory'],
+  ],
+  [
+    'an error line',
+    ends('error: {"code":500,"message":"Slot lost"}'),
+    ['半句', expect.stringContaining('Slot lost')],
+  ],
+  ['an answer that was cut', stops('length'), ['半句', LENGTH]],
+  [
+    'thoughts that used up everything',
+    (response) => {
+      startStream(response);
+      response.end(
+        `${chunk({ reasoning_content: '想' })}data: {"choices":[{"delta":{},"finish_reason":"length"}]}\n\n`,
+      );
+    },
+    [LENGTH],
+  ],
+  ['a filter', stops('content_filter'), ['半句', '内容被服务商拦截']],
+  ['a filter of another name', stops('sensitive'), ['半句', '内容被服务商拦截']],
   ['a refused key', refuses(401, 'bad key'), [expect.stringMatching(/^\[请求失败\] API Key 无效.*bad key/)]],
   ['an empty account', refuses(402, 'Insufficient Balance'), [expect.stringMatching('^\\[请求失败\\] 余额')]],
   ['a forbidden region', refuses(403, 'no'), [expect.stringMatching('^\\[请求失败\\] 服务商拒绝了访问')]],
@@ -87,7 +178,7 @@ test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
     [expect.stringMatching('没有这个模型')],
   ],
   ['too many questions', refuses(429, 'Rate limit reached'), [expect.stringMatching('稍后重试')]],
-])('%s is told with what the operator can do', async (_what, reply, expected) => {
+])('%s is told below what had arrived', async (_what, reply, expected) => {
   choose();
   endpoint.answer(reply);
   await ask('你好');
@@ -97,7 +188,7 @@ test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
 });
 
 test('an address of requests is as good as its base', async () => {
-  choose({ baseUrl: `${endpoint.config.baseUrl}/chat/completions/` });
+  choose({}, { baseUrl: `${endpoint.config.baseUrl}/chat/completions/` });
   await ask('你好');
   expect(endpoint.calls[0]!.path).toBe('/v1/chat/completions');
 });
@@ -110,4 +201,47 @@ test('the log keeps neither the key nor what was said', async () => {
   const log = JSON.stringify(logger.getList());
   expect(log).toContain('API 请求失败 (400)');
   expect(log).not.toMatch(/sk-test|秘密/);
+});
+
+test('a model may load for minutes, and think for longer', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const told = vi.spyOn(page, 'send');
+  try {
+    choose();
+    endpoint.answer(async (response) => {
+      vi.advanceTimersByTime(240_000);
+      startStream(response);
+      response.write(chunk({ role: 'assistant', content: '' }));
+      vi.advanceTimersByTime(50_000);
+      for (let minute = 1; minute <= 10; minute++) {
+        response.write(chunk({ reasoning: '想' }));
+        while (told.mock.calls.length < minute) await letOthersRun();
+        vi.advanceTimersByTime(59_000);
+      }
+      response.end(chunk({ content: '想好了' }));
+    });
+    chat.inputText.value = '难题';
+    await chat.send();
+    while (chat.streaming.value) await letOthersRun();
+    expect(shown()).toEqual(['难题', '想好了']);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test.each<[moment: string, stopAt: (stop: () => void) => void]>([
+  ['while the model loads', (stop) => endpoint.answer(stop)],
+  [
+    'before there is a connection',
+    (stop) =>
+      void vi
+        .spyOn(Agent.prototype as unknown as { createConnection(): void }, 'createConnection')
+        .mockImplementationOnce(stop),
+  ],
+])('“停止” works %s', async (_moment, stopAt) => {
+  choose();
+  stopAt(chat.cancel);
+  await ask('你好');
+  expect(shown()).toEqual(['你好']);
+  expect(endpoint.calls.length).toBeLessThan(2);
 });

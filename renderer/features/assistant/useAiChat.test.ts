@@ -110,10 +110,14 @@ test('a refused request and one that fails later both end with their reason alon
   expect(sent().messages.map(({ content }: AiChatEntry) => content)).toEqual(['一', '二', '半句', '三', '']);
 });
 
-test('a turn without an end is stopped after six minutes, in the main process too', async () => {
+test('a turn is stopped six minutes after its last sign of life, in the main process too', async () => {
   await say('你好');
   tell('ToolStart', { name: 'web_search', args: '{}' });
-  await vi.advanceTimersByTimeAsync(360_000);
+  await vi.advanceTimersByTimeAsync(359_000);
+  tell('Chunk', { content: '' });
+  await vi.advanceTimersByTimeAsync(359_000);
+  expect(shown()).toHaveLength(3);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(asked.aiChatCancel).toHaveBeenCalledWith('r1');
   expect(chat.messages.value.slice(-2)).toMatchObject([
     { toolStatus: 'error', toolResult: '已强制停止' },

@@ -5,6 +5,7 @@ import { parseConversation } from './conversationFile';
 import { errorEntry, historyOf, isReply, toolEntry, type AiChatEntry } from './entries';
 import { firstShown } from './renderWindow';
 
+/** From the last sign of life. The main process gives up sooner. */
 const FORCE_STOP_AFTER = 360_000;
 /** Of a text that was selected and handed over. */
 const MAX_SELECTION = 20_000;
@@ -92,7 +93,7 @@ async function send(): Promise<void> {
     id: '',
     early: [],
     isCancelled: false,
-    forceStop: window.setTimeout(forceReset, FORCE_STOP_AFTER),
+    forceStop: startForceStop(),
   };
   turn.value = own;
   try {
@@ -142,7 +143,10 @@ function forceReset(): void {
   fail('已强制停止生成');
 }
 
+const startForceStop = () => window.setTimeout(forceReset, FORCE_STOP_AFTER);
+
 function addToReply(text: string): void {
+  if (!text) return;
   const last = messages.value.at(-1);
   if (last && isReply(last)) last.content += text;
   else messages.value.push({ role: 'assistant', content: text, isError: false });
@@ -162,7 +166,7 @@ function followEvents(): void {
   api.aiChatOnChunk(ofThisTurn(({ content }) => addToReply(content)));
   api.aiChatOnToolStart(ofThisTurn(({ name, args }) => messages.value.push(toolEntry(name, args))));
   api.aiChatOnToolEnd(ofThisTurn(({ success, length }) => endTool(success, length)));
-  api.aiChatOnDone(ofThisTurn(endTurn));
+  api.aiChatOnDone(ofThisTurn(({ notice }) => (notice ? fail(notice) : endTurn())));
   api.aiChatOnCancelled(ofThisTurn(endTurn));
   api.aiChatOnError(ofThisTurn(({ message }) => fail(`[请求失败] ${message}`)));
   api.onAskAi((text) => {
@@ -175,7 +179,10 @@ function followEvents(): void {
 function ofThisTurn<Event extends { requestId: string }>(listener: (event: Event) => void) {
   return function look(event: Event): void {
     if (turn.value && !turn.value.id) turn.value.early.push(() => look(event));
-    else if (turn.value?.id === event.requestId) listener(event);
+    if (!turn.value || turn.value.id !== event.requestId) return;
+    window.clearTimeout(turn.value.forceStop);
+    turn.value.forceStop = startForceStop();
+    listener(event);
   };
 }
 
