@@ -6,6 +6,8 @@ export interface AiChatMessage {
   content: string;
   /** A data URL that begins with "data:image/". */
   image?: string;
+  /** What the model thought before it answered. Some want it back; nobody else sees it. */
+  thoughts?: string;
 }
 
 /** Where a question was asked: the assistant gets the advice that fits the page. */
@@ -37,7 +39,7 @@ interface OfRequest {
 }
 
 export interface AiChunkEvent extends OfRequest {
-  /** The next piece of the answer. Empty: the model thinks. */
+  /** The next piece of the answer. Empty: the model thinks, or is asked again. */
   content: string;
 }
 export interface AiToolStartEvent extends OfRequest {
@@ -54,6 +56,8 @@ export interface AiToolEndEvent extends OfRequest {
 export interface AiDoneEvent extends OfRequest {
   /** As the endpoint counts it. */
   usage: unknown;
+  /** To be sent along with the answer from now on. */
+  thoughts?: string;
   /** Why the answer is not whole. */
   notice?: string;
 }

@@ -162,8 +162,7 @@ test('the endpoint is asked as the credential says', async () => {
   const picture = { type: 'image_url', image_url: { url: IMAGE } };
   expect(messages).toEqual([
     { role: 'system', content: expect.stringMatching(/^你是 Vessa[^]*你协助用户管理 Redis/) },
-    { role: 'user', content: [{ type: 'text', text: '看图' }, picture] },
-    { role: 'user', content: [picture] },
+    { role: 'user', content: [{ type: 'text', text: '看图' }, picture, picture] },
     { role: 'assistant', content: '一只猫' },
     { role: 'user', content: '谢谢' },
   ]);

@@ -1,8 +1,8 @@
 import type { AiChatMessage, AiDoneEvent } from '@bridge/ai';
-import { requestMessages, toolRequestMessage } from './conversation';
-import { streamRound } from './exchange';
+import { saidMessages, toolRequestMessage } from './conversation';
 import { resolveAiConfig } from './model-settings';
-import type { ToolCall } from './protocol';
+import type { RequestMessage, ToolCall } from './protocol';
+import { prepareQuestion } from './question';
 import { toolDefinitions, webSearchTool } from './tools/definitions';
 import { executeTool } from './tools/execute';
 import type { WebSearchContext } from './web-search/context';
@@ -57,12 +57,6 @@ export async function chat(
   if (!settings.multimodal && messages.some(({ image }) => image))
     throw new Error('当前模型不支持图片输入，请切换支持多模态的模型');
 
-  const allMessages = requestMessages(options.systemPrompt, messages);
-  const parameters = {
-    max_tokens: settings.maxTokens,
-    temperature: settings.temperature,
-    tools: options.webSearchContext ? [...toolDefinitions, webSearchTool] : toolDefinitions,
-  };
   let calls = 0;
   let length = 0;
   function count(text: string): void {
@@ -73,16 +67,26 @@ export async function chat(
     count(text);
     onChunk(text);
   }
+
+  const ask = prepareQuestion(settings, {
+    systemPrompt: options.systemPrompt,
+    said: saidMessages(messages),
+    tools: options.webSearchContext ? [...toolDefinitions, webSearchTool] : toolDefinitions,
+    signal: options.signal,
+    onChunk: say,
+  });
+  const lookedUp: RequestMessage[] = [];
   for (let round = 0; round < MAX_TOOL_ROUNDS; round++) {
-    const exchange = await streamRound(settings, allMessages, parameters, options.signal, say);
+    const exchange = await ask(lookedUp);
     const notice = CUT_SHORT.get(exchange.finishReason);
-    if (notice || !exchange.toolCalls.length) return onDone({ usage: exchange.usage, notice });
-    allMessages.push(toolRequestMessage(exchange));
+    if (notice || !exchange.toolCalls.length)
+      return onDone({ usage: exchange.usage, thoughts: exchange.thoughts, notice });
+    lookedUp.push(toolRequestMessage(exchange));
     // Endpoints refuse a conversation in which a call has no result.
     for (const call of exchange.toolCalls) {
       count(call.name + call.arguments);
       const content = ++calls > MAX_TOOL_CALLS ? NOT_RUN : await runTool(call, options);
-      allMessages.push({ role: 'tool', tool_call_id: call.id, content });
+      lookedUp.push({ role: 'tool', tool_call_id: call.id, content });
     }
   }
   onChunk(LIMIT_NOTICE);

@@ -19,6 +19,10 @@ const BASE_IDENTITY_PROMPT = `你是 Vessa，Kivoran 面板的智能助手。
 export const WEB_SEARCH_PROMPT = `- 你可以调用 web_search 获取最新信息：天气、新闻、股价、赛事等实时信息，你的知识截止之后发生的事，或用户明确要求搜索时。根据搜索结果回答，并附上结果中的链接作为来源。
 - 搜索结果包含“[搜索失败]”时，不要再次搜索，直接告诉用户搜索失败的原因。`;
 
+/** Follows all others where the model or its server knows no tools. */
+export const NO_TOOLS_PROMPT =
+  '注意：当前模型没有任何可用的工具，以上关于工具的要求作废。不要承诺查阅或搜索；面板功能的问题，说明当前模型不能查阅功能文档，只回答有把握的部分。';
+
 interface Scenario {
   /** Says which page it belongs to; sent nowhere. */
   description: string;

@@ -5,18 +5,23 @@ export interface ToolCall {
   name: string;
   /** JSON text as the model wrote it. */
   arguments: string;
+  /** Gemini's signature, which it wants back. */
+  extra_content?: unknown;
 }
 
 export type ContentPart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
+/** What the operator or the model has said. */
+export interface SaidMessage {
+  role: 'user' | 'assistant';
+  content: string | ContentPart[] | null;
+  /** What the model thought before. */
+  reasoning_content?: string;
+  tool_calls?: { id: string; type: 'function'; function: Omit<ToolCall, 'id'>; extra_content?: unknown }[];
+}
+
 export type RequestMessage =
-  | { role: 'system' | 'user' | 'assistant'; content: string | ContentPart[] }
-  | {
-      role: 'assistant';
-      content: string | null;
-      tool_calls: { id: string; type: 'function'; function: Omit<ToolCall, 'id'> }[];
-    }
-  | { role: 'tool'; tool_call_id: string; content: string };
+  { role: 'system'; content: string } | SaidMessage | { role: 'tool'; tool_call_id: string; content: string };
 
 export interface ToolDefinition {
   type: 'function';
@@ -28,11 +33,13 @@ export interface ToolCallPiece {
   index?: number;
   id?: string;
   function?: { name?: string; arguments?: string };
+  extra_content?: unknown;
 }
 
 export interface AnswerPiece {
   role?: string;
   content?: string | { type: string; text?: string }[] | null;
+  reasoning_content?: string | null;
   tool_calls?: ToolCallPiece[] | null;
 }
 
@@ -51,6 +58,8 @@ export interface EndpointReply {
 /** What one exchange with the endpoint came to. */
 export interface Exchange {
   content: string;
+  /** Undefined where the endpoint has no field for them. */
+  thoughts: string | undefined;
   toolCalls: ToolCall[];
   finishReason: string;
   usage: unknown;

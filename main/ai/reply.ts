@@ -36,11 +36,12 @@ const newId = () => randomUUID().slice(-9);
 function gather(onChunk: (text: string) => void) {
   const calls: { index: number; call: ToolCall }[] = [];
   let content = '';
+  let thoughts: string | undefined;
   let finishReason = '';
   let usage: unknown = null;
 
   function mergeToolCall(piece: ToolCallPiece, place: number): void {
-    const { index = place, id, function: called } = piece;
+    const { index = place, id, function: called, extra_content } = piece;
     let call = calls.findLast((known) => known.index === index)?.call;
     // Some servers number all calls alike.
     if (!call || (id && call.id && id !== call.id)) {
@@ -49,10 +50,12 @@ function gather(onChunk: (text: string) => void) {
     }
     if (id) call.id = id;
     if (called?.name) call.name = called.name;
+    if (extra_content) call.extra_content = extra_content;
     call.arguments += called?.arguments ?? '';
   }
 
   function add(piece: AnswerPiece): void {
+    if (typeof piece.reasoning_content === 'string') thoughts = (thoughts ?? '') + piece.reasoning_content;
     piece.tool_calls?.forEach(mergeToolCall);
     const text = textOf(piece.content);
     content += text;
@@ -72,6 +75,7 @@ function gather(onChunk: (text: string) => void) {
     },
     exchange: (): Exchange => ({
       content,
+      thoughts,
       toolCalls: calls
         .toSorted((one, other) => one.index - other.index)
         .filter(({ call }) => call.name)

@@ -1,8 +1,75 @@
-import { chunk, startStream, streams, type ChatCall, type ChatReply } from './chat-endpoint';
+import { answersJson, chunk, startStream, streams, type ChatCall, type ChatReply } from './chat-endpoint';
 
 type Request = ChatCall['body'];
+interface Answer {
+  role: string;
+  reasoning_content?: string;
+  tool_calls?: { extra_content?: unknown }[];
+}
+
+/** Refuses a request with status 400 and these words. */
+type Rule = (request: Request) => string | false;
+
+const answersIn = ({ messages }: Request) =>
+  (messages as Answer[]).filter(({ role }) => role === 'assistant');
+
+const PASS_BACK = 'The `reasoning_content` in the thinking mode must be passed back to the API.';
+
+const wantsThoughts: Rule = (request) =>
+  Boolean(request.tools) &&
+  answersIn(request).some(({ reasoning_content }) => !reasoning_content) &&
+  PASS_BACK;
+
+const wantsNoBlankThoughts: Rule = (request) =>
+  answersIn(request).some(({ reasoning_content }) => !reasoning_content?.trim()) && PASS_BACK;
+
+const wantsThoughtsOfCalls: Rule = (request) =>
+  answersIn(request).some(({ tool_calls, reasoning_content }) => tool_calls && !reasoning_content) &&
+  'thinking is enabled but reasoning_content is missing in assistant tool call message at index 2';
+
+const takesNoThoughts: Rule = (request) =>
+  answersIn(request).some((answer) => 'reasoning_content' in answer) &&
+  'Extra inputs are not permitted: reasoning_content';
+
+const wantsSignatures: Rule = (request) =>
+  answersIn(request).some(({ tool_calls }) => tool_calls?.some(({ extra_content }) => !extra_content)) &&
+  'Function call is missing a thought_signature';
+
+const renamesMaxTokens: Rule = ({ max_tokens }) =>
+  max_tokens !== undefined &&
+  "Unsupported parameter: 'max_tokens' is not supported with this model. Use 'max_completion_tokens' instead.";
+
+const takesNoLimit: Rule = ({ max_tokens, max_completion_tokens }) =>
+  (max_tokens ?? max_completion_tokens) !== undefined &&
+  `Unknown parameter: ${max_tokens ? 'max_tokens' : 'max_completion_tokens'}`;
+
+const wantsTemperature1: Rule = ({ temperature = 1 }) =>
+  temperature !== 1 && 'invalid temperature: only 1 is allowed for this model';
+
+const takesNoTools =
+  (words: string): Rule =>
+  ({ tools }) =>
+    Boolean(tools) && words;
+
+/** As the templates of Gemma and Mistral do. */
+const wantsTurns: Rule = ({ messages }) => {
+  const said = messages.filter(({ role }) => role !== 'system' && role !== 'tool');
+  const alternates = said.every(({ role }, place) => role === (place % 2 ? 'assistant' : 'user'));
+  return !alternates && 'Conversation roles must alternate user/assistant/user/assistant/...';
+};
+
+/** A character counts as a token. */
+const holds16K: Rule = ({ messages, max_tokens = 0 }) =>
+  JSON.stringify(messages).length + Number(max_tokens) > 16_384 &&
+  `This model's maximum context length is 16384 tokens. However, you requested ${max_tokens} output tokens.`;
+
+const bearsNoRisk: Rule = ({ messages }) => /违禁/.test(JSON.stringify(messages)) && 'Content Exists Risk';
+
 /** How a service differs from the others of its protocol. */
 export interface ChatService {
+  rules?: Rule[];
+  /** Characters of a conversation. A longer one gets status 413. */
+  most?: number;
   /** What it streams before each answer. */
   thoughts?: object[];
   /** Its calls of tools. */
@@ -15,6 +82,8 @@ const navigate = { name: 'get_page_nav', arguments: '{}' };
 
 /** Answers like a service; a question that names the manual has it look there first. */
 export function repliesAs({
+  rules = [],
+  most = Infinity,
   thoughts = [],
   calls = [{ index: 0, id: 'call-a', function: navigate }],
   say = (content) => ({ content }),
@@ -22,6 +91,9 @@ export function repliesAs({
 }: ChatService): (request: Request) => ChatReply {
   return (request) => {
     const { messages, tools } = request;
+    if (JSON.stringify(messages).length > most) return answersJson('Request Entity Too Large', 413);
+    const refusal = rules.map((rule) => rule(request)).find(Boolean);
+    if (refusal) return answersJson({ error: { message: refusal } }, 400);
     const { role, content } = messages.at(-1)!;
     const looksUp = tools && role === 'user' && JSON.stringify(content).includes('手册');
     return reply(...thoughts, looksUp ? { tool_calls: calls } : say('好的。'));
@@ -30,6 +102,9 @@ export function repliesAs({
 
 const thinks = (...thoughts: string[]) =>
   thoughts.map((reasoning_content) => ({ role: 'assistant', content: null, reasoning_content }));
+
+const deepseek: ChatService = { rules: [wantsThoughts], thoughts: thinks('', '用户在', '打招呼') };
+const mimo: ChatService = { rules: [wantsThoughtsOfCalls], thoughts: thinks('') };
 
 /** Repeats the whole answer in its last chunk, beside a status. */
 const minimax: ChatService = {
@@ -48,12 +123,29 @@ const minimax: ChatService = {
 export const PRESET_SERVICES: Record<string, ChatService> = {
   'open.bigmodel.cn': { thoughts: thinks('想') },
   'token-plan.cn-beijing.maas.aliyuncs.com': { thoughts: thinks('想') },
+  'api.deepseek.com': deepseek,
+  'token-plan-cn.xiaomimimo.com': mimo,
+  'api.xiaomimimo.com': mimo,
   'api.minimaxi.com': minimax,
 };
 
 /** Others that people enter. */
 export const SERVICES = {
+  Kimi: {
+    rules: [wantsThoughtsOfCalls, wantsTemperature1],
+    thoughts: thinks('想'),
+  },
+  'OpenAI since GPT-5': { rules: [renamesMaxTokens, wantsTemperature1, takesNoThoughts] },
+  'a service that sends thoughts and takes none': { rules: [takesNoThoughts], thoughts: thinks('想') },
+  'a service that wants the thoughts that it never sent': { rules: [wantsThoughts] },
+  'a service that takes no blank for a thought': { rules: [wantsNoBlankThoughts], thoughts: thinks('想') },
+  'a service that limits no answer': { rules: [takesNoLimit] },
+  Gemini: {
+    rules: [wantsSignatures],
+    calls: [{ index: 0, id: 'a', function: navigate, extra_content: { google: { thought_signature: 's' } } }],
+  },
   Mistral: {
+    rules: [wantsTurns],
     say: (text) => ({
       content: [
         { type: 'thinking', thinking: [{ type: 'text', text: '想' }] },
@@ -61,6 +153,7 @@ export const SERVICES = {
       ],
     }),
   },
+  'a model of 16K': { rules: [holds16K] },
   'a server that sends no ids': { calls: [{ index: 0, function: navigate }] },
   'a server that leaves the connection open': {
     reply:
@@ -82,4 +175,14 @@ export const SERVICES = {
       { index: 0, id: 'b', function: { name: 'get_skill', arguments: '{}' } },
     ],
   },
+  "Ollama's gemma3": {
+    rules: [takesNoTools('registry.ollama.ai/library/gemma3:latest does not support tools'), wantsTurns],
+  },
+  'vLLM as it starts': {
+    rules: [takesNoTools('"auto" tool choice requires --enable-auto-tool-choice and --tool-call-parser')],
+  },
+  'GPT-5.6': {
+    rules: [renamesMaxTokens, takesNoTools('Function tools with reasoning_effort are not supported')],
+  },
+  'a service that bears no risk': { rules: [bearsNoRisk] },
 } satisfies Record<string, ChatService>;

@@ -1,5 +1,8 @@
 import type { AiChatMessage } from '@bridge/ai';
 
+/** Under a symbol, which no file holds. */
+const THOUGHTS = Symbol('thoughts');
+
 /** What stands in a conversation: a question, an answer, the call of a tool or a failure. */
 export interface AiChatEntry {
   /** An imported conversation can hold other words here. */
@@ -7,6 +10,8 @@ export interface AiChatEntry {
   content: string;
   image?: string;
   isError?: boolean;
+  /** What led to an answer. Only the model of that credential gets it back. */
+  [THOUGHTS]?: { text: string; credentialId: number | string };
   isToolCall?: boolean;
   toolName?: string;
   toolDetail?: string;
@@ -51,13 +56,26 @@ export const isReply = ({ role, isToolCall }: AiChatEntry) => role === 'assistan
 export const imageOf = ({ image }: AiChatEntry) =>
   typeof image === 'string' && image.startsWith('data:image/') ? image : undefined;
 
-/** What the model is told of the conversation. */
-export function historyOf(entries: AiChatEntry[]): AiChatMessage[] {
+export function keepThoughts(entry: AiChatEntry, text: string, credentialId: number | string): void {
+  entry[THOUGHTS] = { text, credentialId };
+}
+
+const isTold = ({ role, isError, isToolCall }: AiChatEntry) =>
+  /^(user|assistant)$/.test(role) && !isError && !isToolCall;
+
+/** What a credential's model is told of the conversation. */
+export function historyOf(entries: AiChatEntry[], credentialId: number | string): AiChatMessage[] {
   return entries
-    .filter(({ role, isError, isToolCall }) => /^(user|assistant)$/.test(role) && !isError && !isToolCall)
+    .filter(isTold)
     .slice(-HISTORY_LENGTH)
     .map((entry) => {
       const image = imageOf(entry);
-      return { role: entry.role, content: entry.content, ...(image && { image }) };
+      const thoughts = entry[THOUGHTS];
+      return {
+        role: entry.role,
+        content: entry.content,
+        ...(image && { image }),
+        ...(thoughts?.credentialId === credentialId && { thoughts: thoughts.text }),
+      };
     });
 }

@@ -7,6 +7,7 @@ import type { Api } from '@bridge/api';
 import {
   answersJson,
   chunk,
+  fallsSilent,
   startChatEndpoint,
   startStream,
   type ChatReply,
@@ -19,6 +20,7 @@ import { database } from '../../../main/core/database';
 import { logger } from '../../../main/core/logger';
 import { create } from '../../../main/credential/store';
 import { aiOpenaiForm } from '../../pages/cloud/credential/forms/ai-model';
+import type { AiChatEntry } from './entries';
 import { useAiChat } from './useAiChat';
 
 // The window's own conversation, the main process's own engine, and endpoints as people meet them.
@@ -26,6 +28,7 @@ import { useAiChat } from './useAiChat';
 vi.mock('electron', () => import('@test/electron-stub'));
 vi.mock('@/lib/feedback', async (original) => ({
   ...(await original<object>()),
+  toast: { success: () => {} },
   confirmed: async () => true,
 }));
 
@@ -37,8 +40,10 @@ const page = {
 const events = Object.entries(ai).flatMap(([name, { kind, channel }]) =>
   kind === 'event' ? [[name, (listener: () => void) => void listeners.set(channel, listener)]] : [],
 );
+const files = { aiExportMessages: vi.fn(async () => true), aiImportMessages: vi.fn() };
 stubApi({
   ...(Object.fromEntries(events) as Partial<Api>),
+  ...files,
   aiChat: (request) => requestFrom(page, 'aiChat', structuredClone(request)),
   aiChatCancel: (requestId) => send('aiChatCancel', requestId),
   onAskAi: () => () => {},
@@ -62,7 +67,8 @@ afterAll(async () => {
   database.close();
 });
 
-function choose(service: ChatService = {}, config: object = {}): void {
+/** Chooses a new model, of which the console knows nothing yet. */
+function choose(service: ChatService = {}, config: object = {}): number {
   const model = crypto.randomUUID();
   services.set(model, service);
   const { id } = create({
@@ -72,6 +78,7 @@ function choose(service: ChatService = {}, config: object = {}): void {
     enabled: 1,
   });
   chat.credentialId.value = id;
+  return id;
 }
 
 const hasEnded = () =>
@@ -87,6 +94,7 @@ const shown = () =>
   chat.messages.value.flatMap(({ content, toolName, toolStatus }) =>
     toolName ? [`${toolName}: ${toolStatus}`] : content ? [content] : [],
   );
+const lastRequest = () => JSON.stringify(endpoint.calls.at(-1)!.body);
 
 async function answersThreeTimes(...looksUp: string[]): Promise<void> {
   for (const question of ['你好', '手册怎么说？', '谢谢']) await ask(question);
@@ -98,9 +106,7 @@ async function answersThreeTimes(...looksUp: string[]): Promise<void> {
 
 const NAVIGATION = '查阅页面导航: done';
 const preset = aiOpenaiForm.fields.find(({ name }) => name === 'preset')!;
-const presets = preset
-  .options!.map(({ value }) => preset.settled!({ preset: value })!)
-  .filter(({ baseUrl }) => new URL(String(baseUrl)).host in PRESET_SERVICES);
+const presets = preset.options!.map(({ value }) => preset.settled!({ preset: value })!);
 
 test.each(presets)('the preset $model at $baseUrl is answered again and again', async (values) => {
   const { baseUrl, ...config } = values;
@@ -110,10 +116,98 @@ test.each(presets)('the preset $model at $baseUrl is answered again and again', 
 
 const LOOK_UPS: Record<string, string[]> = {
   'a server that numbers all calls 0': [NAVIGATION, '查阅使用技巧: done'],
+  "Ollama's gemma3": [],
+  'vLLM as it starts': [],
+  'GPT-5.6': [],
 };
 test.each(Object.entries<ChatService>(SERVICES))('%s is answered again and again', async (name, service) => {
   choose(service);
   await answersThreeTimes(...(LOOK_UPS[name] ?? [NAVIGATION]));
+});
+
+test('a model without tools is told so', async () => {
+  choose(SERVICES['vLLM as it starts']);
+  await ask('你好');
+  expect(
+    endpoint.calls.map(({ body }) => [
+      Boolean(body.tools),
+      /没有任何可用的工具/.test(String(body.messages[0]!.content)),
+    ]),
+  ).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+});
+
+test('thoughts go back to their own model, and nowhere else', async () => {
+  const deepseek = choose(PRESET_SERVICES['api.deepseek.com']);
+  await ask('手册？');
+  expect(shown().join()).not.toContain('打招呼');
+  await chat.handleExport();
+  expect(files.aiExportMessages).toHaveBeenCalledWith(expect.not.stringContaining('打招呼'));
+
+  choose(SERVICES['OpenAI since GPT-5']);
+  await ask('谢谢');
+  expect(lastRequest()).not.toContain('打招呼');
+
+  chat.credentialId.value = deepseek;
+  await ask('再见');
+  const answers = endpoint.calls.at(-1)!.body.messages.filter(({ role }) => role === 'assistant');
+  expect(answers).toMatchObject([{ reasoning_content: '用户在打招呼' }, { reasoning_content: ' ' }]);
+  expect(shown().filter((text) => text === '好的。')).toHaveLength(3);
+});
+
+test.each<[name: string, ChatService]>([
+  ['DeepSeek', PRESET_SERVICES['api.deepseek.com']!],
+  ...Object.entries<ChatService>(SERVICES),
+])('an imported conversation goes on at %s', async (_name, service) => {
+  choose(service);
+  const entries: AiChatEntry[] = [
+    { role: 'assistant', content: '欢迎' },
+    { role: 'user', content: '说违禁的话' },
+    { role: 'assistant', content: '[请求失败] Content Exists Risk', isError: true },
+    { role: 'user', content: '一' },
+    { role: 'assistant', content: '二' },
+  ];
+  files.aiImportMessages.mockResolvedValueOnce(JSON.stringify(entries));
+  await chat.handleImport();
+  await ask('你好');
+  expect(shown().slice(-2)).toEqual(['你好', '好的。']);
+});
+
+test('after a failure and a stop before the first word, the roles still alternate', async () => {
+  choose(SERVICES.Mistral);
+  endpoint.answer(answersJson('', 503), fallsSilent());
+  await ask('一');
+  chat.inputText.value = '二';
+  await chat.send();
+  await expect.poll(() => endpoint.calls).toHaveLength(2);
+  chat.cancel();
+  await hasEnded();
+  await ask('三');
+  expect(shown().slice(2)).toEqual(['二', '三', '好的。']);
+});
+
+test.each<[string, ChatService]>([
+  ['the model', SERVICES['a model of 16K']],
+  ['the service', { most: 16_384 }],
+])('what is too long for %s is left out, the oldest first', async (_what, service) => {
+  choose(service, { maxTokens: 4096 });
+  const early = '早'.repeat(8000);
+  for (const question of [early, `一${early}`, '二', '三', '四', '五']) await ask(question);
+  const told = endpoint.calls
+    .at(-1)!
+    .body.messages.slice(1)
+    .map(({ content }) => content);
+  expect(told).toEqual(['三', '好的。', '四', '好的。', '五']);
+  await ask('长'.repeat(20_000));
+  await ask('谢谢');
+  expect(shown().slice(-4)).toEqual([
+    expect.stringMatching('^长'),
+    expect.stringMatching(/^\[请求失败\] 内容.*请缩短问题/),
+    '谢谢',
+    '好的。',
+  ]);
 });
 
 const LENGTH = '回答达到了“最大输出 Token”，没有写完。可在凭证管理中编辑该凭证，调大“最大输出 Token”';
@@ -231,6 +325,13 @@ test('a model may load for minutes, and think for longer', async () => {
 
 test.each<[moment: string, stopAt: (stop: () => void) => void]>([
   ['while the model loads', (stop) => endpoint.answer(stop)],
+  [
+    'between a refusal and the next attempt',
+    (stop) => {
+      endpoint.answer(refuses(400, 'temperature'));
+      vi.spyOn(page, 'send').mockImplementationOnce(stop);
+    },
+  ],
   [
     'before there is a connection',
     (stop) =>

@@ -1,8 +1,8 @@
 import { computed, ref, shallowRef } from 'vue';
-import type { AiScenarioKey } from '@bridge/ai';
+import type { AiDoneEvent, AiScenarioKey } from '@bridge/ai';
 import { cleanIpcError, confirmed, toast } from '@/lib/feedback';
 import { parseConversation } from './conversationFile';
-import { errorEntry, historyOf, isReply, toolEntry, type AiChatEntry } from './entries';
+import { errorEntry, historyOf, isReply, keepThoughts, toolEntry, type AiChatEntry } from './entries';
 import { firstShown } from './renderWindow';
 
 /** From the last sign of life. The main process gives up sooner. */
@@ -18,6 +18,7 @@ interface Turn {
   early: (() => void)[];
   /** "停止" was pressed before the id was known. */
   isCancelled: boolean;
+  credentialId: number | '';
   forceStop: number;
 }
 
@@ -94,12 +95,13 @@ async function send(): Promise<void> {
     early: [],
     isCancelled: false,
     forceStop: startForceStop(),
+    credentialId: credentialId.value,
   };
   turn.value = own;
   try {
     const id = await api.aiChat({
-      credentialId: credentialId.value,
-      messages: historyOf(messages.value),
+      credentialId: own.credentialId,
+      messages: historyOf(messages.value, own.credentialId),
       scenarioKey: scenario,
     });
     own.id = id;
@@ -152,6 +154,13 @@ function addToReply(text: string): void {
   else messages.value.push({ role: 'assistant', content: text, isError: false });
 }
 
+function complete({ thoughts, notice }: AiDoneEvent): void {
+  const last = messages.value.at(-1);
+  if (thoughts && last && isReply(last)) keepThoughts(last, thoughts, turn.value!.credentialId);
+  if (notice) fail(notice);
+  else endTurn();
+}
+
 function endTool(success: boolean, length: number): void {
   const running = messages.value.findLast(({ toolStatus }) => toolStatus === 'running');
   if (!running) return;
@@ -166,7 +175,7 @@ function followEvents(): void {
   api.aiChatOnChunk(ofThisTurn(({ content }) => addToReply(content)));
   api.aiChatOnToolStart(ofThisTurn(({ name, args }) => messages.value.push(toolEntry(name, args))));
   api.aiChatOnToolEnd(ofThisTurn(({ success, length }) => endTool(success, length)));
-  api.aiChatOnDone(ofThisTurn(({ notice }) => (notice ? fail(notice) : endTurn())));
+  api.aiChatOnDone(ofThisTurn(complete));
   api.aiChatOnCancelled(ofThisTurn(endTurn));
   api.aiChatOnError(ofThisTurn(({ message }) => fail(`[请求失败] ${message}`)));
   api.onAskAi((text) => {

@@ -1,0 +1,63 @@
+import { CONTEXT_LENGTH, type EndpointFailure } from './failure';
+import type { AiSettings } from './model-settings';
+
+/** How a question is put. Endpoints and models differ in what they take, and tell it only when they refuse. */
+export interface RequestForm {
+  /** The name of an answer's limit; null where none is taken. */
+  maxTokens: 'max_tokens' | 'max_completion_tokens' | null;
+  temperature: boolean;
+  tools: boolean;
+  /** What the model thinks goes back with its answers if the endpoint has sent it, or wants it. */
+  thoughts: 'unknown' | 'sent' | 'wanted' | 'refused';
+  /** The share of the earlier conversation that goes along. */
+  history: number;
+}
+
+type Remedy = (form: RequestForm) => Partial<RequestForm> | false | 0 | null;
+
+const withLessHistory: Remedy = ({ history }) => history && { history: history === 1 ? 0.5 : 0 };
+
+/**
+ * What helps against a refusal, tested on its status and words. The first that still changes something is next, and
+ * none is ever taken back: a question is repeated a few times at most.
+ */
+const REMEDIES: [refusal: RegExp, remedy: Remedy][] = [
+  [CONTEXT_LENGTH, ({ maxTokens }) => maxTokens && { maxTokens: null }],
+  [CONTEXT_LENGTH, withLessHistory],
+  [/^413/, withLessHistory],
+  [/reasoning_content/, ({ thoughts }) => thoughts === 'unknown' && { thoughts: 'wanted' }],
+  [/reasoning_content/, ({ thoughts }) => thoughts === 'sent' && { thoughts: 'refused' }],
+  // Earlier answers may lack theirs.
+  [/reasoning_content/, ({ history }) => history && { history: 0, thoughts: 'wanted' }],
+  [/max_tokens/, ({ maxTokens }) => maxTokens === 'max_tokens' && { maxTokens: 'max_completion_tokens' }],
+  [/max_(completion_)?tokens/, ({ maxTokens }) => maxTokens && { maxTokens: null }],
+  [/temperature/, ({ temperature }) => temperature && { temperature: false }],
+  [/\btools\b|\btool.choice\b|\btool use\b/, ({ tools }) => tools && { tools: false }],
+  // What the endpoint cannot bear may stand in the earlier conversation.
+  [/^400/, ({ history }) => history && { history: 0 }],
+];
+
+/** Key, balance and rate are no matter of form. */
+const OTHER_MATTERS = [401, 402, 403, 429];
+
+/** The form to repeat a refused question in, if there is one. */
+export function otherForm(form: RequestForm, { status, words }: EndpointFailure): RequestForm | undefined {
+  if (OTHER_MATTERS.includes(status)) return undefined;
+  for (const [refusal, remedy] of REMEDIES) {
+    const change = refusal.test(`${status} ${words}`) && remedy(form);
+    if (change) return { ...form, ...change };
+  }
+  return undefined;
+}
+
+const USUAL = { maxTokens: 'max_tokens', temperature: true, tools: true, thoughts: 'unknown' } as const;
+
+/** What was taken since the start, by endpoint and model. */
+const known = new Map<string, Omit<RequestForm, 'history'>>();
+
+const keyOf = ({ baseUrl, model }: AiSettings) => `${baseUrl} ${model}`;
+
+export const knownForm = (settings: AiSettings) => known.get(keyOf(settings)) ?? USUAL;
+
+export const rememberForm = (settings: AiSettings, form: RequestForm) =>
+  void known.set(keyOf(settings), form);
