@@ -63,6 +63,8 @@ export interface AiDoneEvent extends OfRequest {
 }
 export interface AiErrorEvent extends OfRequest {
   message: string;
+  /** The endpoint does not take this question; later requests go without it. */
+  isRefused?: boolean;
 }
 export type AiCancelledEvent = OfRequest;
 

@@ -57,8 +57,9 @@ async function answer(
       return tell(page, ai.aiChatOnCancelled, { requestId });
     }
     const message = textOf(error, '对话失败，详情见系统日志').slice(0, LONGEST_REASON);
-    logger.error(TITLE, error instanceof EndpointFailure ? error.summary : message);
-    tell(page, ai.aiChatOnError, { requestId, message });
+    const { summary, status } = error instanceof EndpointFailure ? error : { summary: message };
+    logger.error(TITLE, summary);
+    tell(page, ai.aiChatOnError, { requestId, message, isRefused: status === 400 || status === 413 });
   } finally {
     activeRequests.delete(requestId);
   }

@@ -79,7 +79,7 @@ async function outcome(messages?: AiChatMessage[], credentialId?: number) {
 }
 
 const done = ['done', { usage: null }];
-const failed = (message: unknown) => ['error', { message }];
+const failed = (message: unknown, isRefused = false) => ['error', { message, isRefused }];
 
 test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
   ['a stream', says('你好', '，我是 Vessa'), ['你好，我是 Vessa', ...done]],
@@ -114,7 +114,7 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
   [
     'a refusal',
     answersJson({ error: { message: 'bad' } }, 400),
-    ['', ...failed('API 请求失败 (400): {"error":{"message":"bad"}}')],
+    ['', ...failed('API 请求失败 (400): {"error":{"message":"bad"}}', true)],
   ],
   [
     'a web page with another status',

@@ -10,6 +10,8 @@ export interface AiChatEntry {
   content: string;
   image?: string;
   isError?: boolean;
+  /** The endpoint did not take this question: no later request brings it along, or what was answered to it. */
+  isRefused?: boolean;
   /** What led to an answer. Only the model of that credential gets it back. */
   [THOUGHTS]?: { text: string; credentialId: number | string };
   isToolCall?: boolean;
@@ -60,8 +62,8 @@ export function keepThoughts(entry: AiChatEntry, text: string, credentialId: num
   entry[THOUGHTS] = { text, credentialId };
 }
 
-const isTold = ({ role, isError, isToolCall }: AiChatEntry) =>
-  /^(user|assistant)$/.test(role) && !isError && !isToolCall;
+const isTold = ({ role, isError, isToolCall, isRefused }: AiChatEntry) =>
+  /^(user|assistant)$/.test(role) && !isError && !isToolCall && !isRefused;
 
 /** What a credential's model is told of the conversation. */
 export function historyOf(entries: AiChatEntry[], credentialId: number | string): AiChatMessage[] {

@@ -157,6 +157,22 @@ test('thoughts go back to their own model, and nowhere else', async () => {
   expect(shown().filter((text) => text === '好的。')).toHaveLength(3);
 });
 
+test('a question that is refused blocks no later one', async () => {
+  choose(SERVICES['a service that bears no risk']);
+  for (const question of ['你好', '有违禁', '谢谢', '再见']) await ask(question);
+  expect(shown()).toEqual([
+    '你好',
+    '好的。',
+    '有违禁',
+    expect.stringContaining('Content Exists Risk'),
+    '谢谢',
+    '好的。',
+    '再见',
+    '好的。',
+  ]);
+  expect(lastRequest()).toContain('你好');
+});
+
 test.each<[name: string, ChatService]>([
   ['DeepSeek', PRESET_SERVICES['api.deepseek.com']!],
   ...Object.entries<ChatService>(SERVICES),

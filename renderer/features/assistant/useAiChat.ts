@@ -161,6 +161,11 @@ function complete({ thoughts, notice }: AiDoneEvent): void {
   else endTurn();
 }
 
+function leaveOutQuestion(): void {
+  const question = messages.value.findLastIndex(({ role }) => role === 'user');
+  for (const entry of messages.value.slice(question)) entry.isRefused = true;
+}
+
 function endTool(success: boolean, length: number): void {
   const running = messages.value.findLast(({ toolStatus }) => toolStatus === 'running');
   if (!running) return;
@@ -177,7 +182,12 @@ function followEvents(): void {
   api.aiChatOnToolEnd(ofThisTurn(({ success, length }) => endTool(success, length)));
   api.aiChatOnDone(ofThisTurn(complete));
   api.aiChatOnCancelled(ofThisTurn(endTurn));
-  api.aiChatOnError(ofThisTurn(({ message }) => fail(`[请求失败] ${message}`)));
+  api.aiChatOnError(
+    ofThisTurn(({ message, isRefused }) => {
+      if (isRefused) leaveOutQuestion();
+      fail(`[请求失败] ${message}`);
+    }),
+  );
   api.onAskAi((text) => {
     setContext(text.slice(0, MAX_SELECTION), 'ask-ai');
     visible.value = true;
