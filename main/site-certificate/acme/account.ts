@@ -2,6 +2,8 @@ import type { Client } from 'acme-client';
 import { membersOf } from '../../core/checks';
 import { messageOf } from '../../core/ipc';
 import { logger } from '../../core/logger';
+import { settings } from '../../core/settings';
+import { parseUrl } from '../../core/urls';
 import { findByContainer, upsert } from '../../service-credential/store';
 
 interface Account {
@@ -23,10 +25,12 @@ function storedText(): string {
   }
 }
 
+/** An account at another CA than that of the settings counts as none. */
 function parseAccount(text: string): Account | undefined {
   try {
     const { accountKey, accountUrl } = membersOf(JSON.parse(text));
-    return accountKey && accountUrl ? ({ accountKey, accountUrl } as Account) : undefined;
+    const isHere = parseUrl(accountUrl)?.origin === new URL(settings.acmeDirectoryUrl).origin;
+    return accountKey && isHere ? ({ accountKey, accountUrl } as Account) : undefined;
   } catch {
     return undefined;
   }

@@ -1,8 +1,9 @@
 import { createPrivateKey, X509Certificate } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { appendFileSync, readFileSync } from 'node:fs';
 import { globalAgent } from 'node:https';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startIssuancePeers, type IssuancePeers } from '../../../test/peers/acme/issuance';
+import { startLine } from '../../../test/peers/acme/line';
 import { DNS_CREDENTIALS } from '../../../test/peers/dns/providers';
 import { startHttps } from '../../../test/peers/https';
 import { freePort } from '../../../test/peers/port';
@@ -28,6 +29,7 @@ const AUTO = {
 const executeTask = vi.spyOn(taskManager, 'executeTask');
 const logError = vi.spyOn(logger, 'error');
 let peers: IssuancePeers;
+let line: Awaited<ReturnType<typeof startLine>>;
 
 /** Each test takes a host of its own: the CA remembers the names that it has validated. */
 async function start(host: string, how: object) {
@@ -52,6 +54,8 @@ beforeAll(async () => {
   for (const { name, type, config } of Object.values(DNS_CREDENTIALS))
     create({ name, type, config: JSON.stringify(config), enabled: 1 });
   peers = await startIssuancePeers();
+  line = await startLine(peers.pebble);
+  appendFileSync(peers.caFile, line.caCert);
   registerCertificateIpc();
 });
 beforeEach(() => {
@@ -67,7 +71,7 @@ afterEach(() => {
   peers.providers.hideNewIds(false);
   peers.nameServer.lie(false);
 });
-afterAll(() => peers.stop());
+afterAll(() => Promise.all([peers.stop(), line.stop()]));
 
 test('an automatic issuance of a wildcard, step by step', async () => {
   const task = await issue('*', AUTO.tencent);
@@ -221,6 +225,13 @@ test('a CA that is down or silent fails in Chinese, without retries', async () =
   respond.mockImplementation(() => limit.abort());
   await expect(preview('down')).rejects.toThrow('无法连接证书颁发机构: 请求超时');
   expect(timeout).toHaveBeenCalledWith(30_000);
+});
+
+test('another CA gets an account of its own', async () => {
+  for (const authority of [peers.pebble, line, peers.pebble]) {
+    Object.assign(settings, authority.settings);
+    expect(await preview('moved')).toMatchObject({ txtHost: '_acme-challenge.moved' });
+  }
 });
 
 test.each([
