@@ -3,7 +3,7 @@ import { appendFileSync, readFileSync } from 'node:fs';
 import { globalAgent } from 'node:https';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startIssuancePeers, type IssuancePeers } from '../../../test/peers/acme/issuance';
-import { startLine } from '../../../test/peers/acme/line';
+import { startLine, type Mishap } from '../../../test/peers/acme/line';
 import { DNS_CREDENTIALS } from '../../../test/peers/dns/providers';
 import { startHttps } from '../../../test/peers/https';
 import { freePort } from '../../../test/peers/port';
@@ -18,6 +18,13 @@ import { registerCertificateIpc } from '../requests';
 import { detail, simpleList } from '../store';
 
 vi.mock('electron', () => import('../../../test/electron-stub'));
+/** Pauses last a moment, whatever they ask for. */
+const pause = vi.hoisted(() => vi.fn<typeof import('node:timers/promises').setTimeout>());
+vi.mock('node:timers/promises', async (importOriginal) => {
+  const { setTimeout } = await importOriginal<typeof import('node:timers/promises')>();
+  pause.mockImplementation((_milliseconds, value, options) => setTimeout(10, value, options));
+  return { setTimeout: pause };
+});
 
 const domain = 'example.com';
 const AUTO = {
@@ -212,12 +219,12 @@ test.each([
 });
 
 test('a CA that is down or silent fails in Chinese, without retries', async () => {
-  const respond = vi.fn<Parameters<typeof startHttps>[0]>((_request, reply) => reply.writeHead(503).end());
+  const respond = vi.fn<Parameters<typeof startHttps>[0]>((_request, reply) => reply.writeHead(500).end());
   const authority = await startHttps(respond);
   onTestFinished(authority.stop);
   settings.acmeDirectoryUrl = `${authority.origin}/dir`;
   globalAgent.options.ca = authority.caCert;
-  expect((await issue('down', AUTO.aliyun)).message).toBe('证书颁发机构暂时不可用: HTTP 503');
+  expect((await issue('down', AUTO.aliyun)).message).toBe('证书颁发机构暂时不可用: HTTP 500');
   expect(respond).toHaveBeenCalledOnce();
 
   const limit = new AbortController();
@@ -225,6 +232,57 @@ test('a CA that is down or silent fails in Chinese, without retries', async () =
   respond.mockImplementation(() => limit.abort());
   await expect(preview('down')).rejects.toThrow('无法连接证书颁发机构: 请求超时');
   expect(timeout).toHaveBeenCalledWith(30_000);
+});
+
+const busy = (retryAfter?: string) => ({ retryAfter });
+
+test.each<[string, ...Parameters<typeof line.upset>]>([
+  ['the order is pending for a while', '/my-order/', { says: { status: 'pending' } }],
+  ['its request does not arrive', '/finalize-order/', 'lost', busy(), 'lost'],
+  ['the reply to its request is lost', '/finalize-order/', 'unanswered'],
+  ['its download breaks off', '/certZ/', 'unanswered', busy(), 'lost'],
+  ['the CA is busy for long', '/certZ/', ...Array<Mishap>(5).fill(busy('3600'))],
+])('a certificate is not lost when %s', async (when, path, ...mishaps) => {
+  Object.assign(settings, line.settings);
+  line.upset(path, ...mishaps);
+  const host = `line${when.length}`;
+  expect((await issue(host, AUTO.aliyun)).message).toBe('任务执行完成');
+  await expectStored(`${host}.example.com`);
+});
+
+test('an order that the CA gives up ends the task at once', async () => {
+  Object.assign(settings, line.settings);
+  line.upset('/finalize-order/', { says: { status: 'invalid', error: { detail: 'CAA forbids it' } } });
+  expect(await issue('invalid', AUTO.aliyun)).toMatchObject({ status: 'failed', message: 'CAA forbids it' });
+});
+
+test('a busy CA is left alone for as long as it says', async () => {
+  Object.assign(settings, line.settings);
+  line.upset('/order-plz', busy('120'), busy(new Date(Date.now() + 3_600_000).toUTCString()), busy());
+  pause.mockClear();
+  const { status, log } = await issue('busy', AUTO.aliyun);
+  expect([status, log[1]]).toEqual([
+    'completed',
+    '证书颁发机构暂时不可用: Service busy; retry later.，120 秒后重试',
+  ]);
+  expect(pause.mock.calls.slice(0, 3).map(([milliseconds]) => milliseconds)).toEqual([
+    120_000, 300_000, 30_000,
+  ]);
+});
+
+test('a cancel does not wait for a busy CA', async () => {
+  Object.assign(settings, line.settings);
+  line.upset('/chalZ/', busy('300'));
+  const gate = peers.resolvers.faults.hold('/');
+  const { taskId, ended } = await start('impatient', AUTO.aliyun);
+  await gate.reached;
+  pause.mockImplementationOnce(async (_milliseconds, _value, { signal } = {}) => {
+    taskManager.cancelTask(taskId);
+    return signal!.throwIfAborted() as never;
+  });
+  await gate.release();
+  const { status, log } = await ended;
+  expect([status, log.at(-1)]).toEqual(['cancelled', '清理 DNS TXT 记录']);
 });
 
 test('another CA gets an account of its own', async () => {

@@ -1,9 +1,18 @@
-import type { Authorization, Client, Order } from 'acme-client';
+import type { Client, Order } from 'acme-client';
 import { nameToCertify, type AcmeApplication } from '@bridge/certificate';
 import { messageOf } from '../../core/ipc';
 import type { AddLog, OnProgress } from '../../task/manager';
 import { createClient } from './account';
-import { buildTxtHost, continueOrder, dnsChallengesOf, placeOrder, type DnsChallenge } from './order';
+import {
+  buildTxtHost,
+  continueOrder,
+  dnsChallengesOf,
+  getValidAuthorizations,
+  placeOrder,
+  refusalOf,
+  type DnsChallenge,
+} from './order';
+import { PendingError, VerdictError, whenDone, whenFree } from './patience';
 import { waitForTxt } from './propagation';
 import { addTxt, removeTxt, type PublishedTxt } from './txt-records';
 
@@ -29,13 +38,14 @@ export async function applyCertificate(issuance: Issuance): Promise<IssuedCertif
   const domains = [nameToCertify(issuance)];
   onLog(`开始申请证书: ${domains.join(', ')}`);
   onProgress(5, '初始化 ACME 客户端');
-  const client = await createClient();
+  const client = await whenFree(createClient, issuance);
 
   checkpoint(issuance);
   onProgress(10, '创建订单');
-  const order = await (mode === 'manual' ? continueOrder : placeOrder)(client, issuance);
+  const findOrder = mode === 'manual' ? continueOrder : placeOrder;
+  const order = await whenFree(() => findOrder(client, issuance), issuance);
   onLog('订单创建成功');
-  const authorizations = await client.getAuthorizations(order);
+  const authorizations = await whenFree(() => client.getAuthorizations(order), issuance);
   // The CA remembers a recent validation of the name, and may refuse to repeat it.
   const unproven = authorizations.filter(({ status }) => status !== 'valid');
   const challenges = await dnsChallengesOf(client, unproven);
@@ -44,7 +54,7 @@ export async function applyCertificate(issuance: Issuance): Promise<IssuedCertif
   try {
     if (mode === 'auto') await publish(issuance, challenges, published);
     await awaitPropagation(issuance, challenges);
-    await validate(issuance, client, challenges, authorizations);
+    await validate(issuance, client, order, challenges);
     return await finalize(issuance, client, order, domains);
   } finally {
     await cleanUp(issuance, published);
@@ -78,42 +88,41 @@ async function awaitPropagation(issuance: Issuance, challenges: DnsChallenge[]) 
   }
 }
 
-async function validate(
-  issuance: Issuance,
-  client: Client,
-  challenges: DnsChallenge[],
-  authorizations: Authorization[],
-) {
+async function validate(issuance: Issuance, client: Client, order: Order, challenges: DnsChallenge[]) {
   const { onProgress, onLog } = issuance;
-  const { waitUntilValid } = await import('./library');
   checkpoint(issuance);
   onProgress(60, '提交验证');
   for (const { identifier, challenge } of challenges) {
-    await client.completeChallenge(challenge);
+    await whenFree(() => client.completeChallenge(challenge), issuance);
     onLog(`已通知 CA 验证: ${identifier}`);
   }
 
   onProgress(70, '等待 CA 验证结果');
-  for (const authorization of authorizations) {
-    checkpoint(issuance);
-    await waitUntilValid(client, authorization);
-    onLog(`验证通过: ${authorization.identifier.value}`);
-  }
+  const authorizations = await whenDone(() => getValidAuthorizations(client, order), issuance);
+  for (const { identifier } of authorizations) onLog(`验证通过: ${identifier.value}`);
 }
 
 async function finalize(issuance: Issuance, client: Client, order: Order, domains: string[]) {
   const { onProgress, onLog } = issuance;
-  const { createCsr, waitUntilValid } = await import('./library');
+  const { createCsr } = await import('./library');
   // The last one: a certificate that the CA has been asked for counts against its limits, so it is kept.
   checkpoint(issuance);
   onProgress(80, '生成证书签名请求');
   const [key, request] = await createCsr({ altNames: domains });
 
-  onProgress(85, '提交证书签名请求');
-  const finalized = await client.finalizeOrder(order, request);
-
-  onProgress(90, '等待证书签发');
-  const pem = await client.getCertificate(await waitUntilValid(client, finalized));
+  /** Goes on from wherever the order stands. */
+  async function collect(): Promise<string> {
+    let current = await client.getOrder(order);
+    if (current.status === 'ready') {
+      onProgress(85, '提交证书签名请求');
+      current = await client.finalizeOrder(current, request);
+    }
+    onProgress(90, '等待证书签发');
+    if (current.status === 'invalid') throw new VerdictError(refusalOf(current.error));
+    if (current.status !== 'valid') throw new PendingError();
+    return client.getCertificate(current);
+  }
+  const pem = await whenDone(collect, { onLog });
   onLog('证书签发成功');
   onProgress(100, '完成');
   return { pem, key: key.toString(), domains };

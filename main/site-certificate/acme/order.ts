@@ -1,6 +1,7 @@
 import type { Authorization, Client, Order } from 'acme-client';
 import { nameToCertify, type AcmeName, type ChallengePreview } from '@bridge/certificate';
 import { createClient } from './account';
+import { PendingError, UnavailableError, VerdictError } from './patience';
 
 /** The DNS-01 challenge of an authorization, with the value that answers it. */
 export interface DnsChallenge {
@@ -28,7 +29,6 @@ async function isOpen(client: Client, order: Order): Promise<boolean> {
     const { status } = await client.getOrder(order);
     return status === 'pending' || status === 'ready';
   } catch (error) {
-    const { UnavailableError } = await import('./library');
     if (error instanceof UnavailableError) throw error;
     // The CA forgets an order some time after it has expired.
     return false;
@@ -54,6 +54,19 @@ export const dnsChallengesOf = (client: Client, authorizations: Authorization[])
       return { identifier, challenge, txtValue: await client.getChallengeKeyAuthorization(challenge) };
     }),
   );
+
+export const refusalOf = (error?: { detail?: string }) => error?.detail ?? '证书颁发机构拒绝了申请';
+
+/** The authorizations, when the CA has validated each. The order may need a moment longer until it is ready. */
+export async function getValidAuthorizations(client: Client, order: Order): Promise<Authorization[]> {
+  const authorizations = await client.getAuthorizations(order);
+  for (const { status, challenges } of authorizations) {
+    if (status === 'pending') throw new PendingError();
+    if (status !== 'valid') throw new VerdictError(refusalOf(challenges.find(({ error }) => error)?.error));
+  }
+  if ((await client.getOrder(order)).status === 'pending') throw new PendingError();
+  return authorizations;
+}
 
 export async function createOrderForPreview(
   domain: string,
