@@ -61,9 +61,12 @@ test('projects are paged and searched, and none stays under another credential',
 
 test('a folder is deployed to the project of the pressed card, after a question', async () => {
   const [other, blog] = [pages.account.add('other'), pages.account.add('blog')];
+  pages.account.add('repository', { Provider: 'Github' });
   const folder = plant(join(app.profile, 'dist'), { 'index.html': '首页', '文章/一.html': '正文' });
   const refused = plant(join(app.profile, 'old..dist'), { 'index.html': '旧' });
   await openProjects();
+  await button(card('repository'), '历史').waitFor();
+  expect(await button(card('repository'), '部署').count()).toBe(0);
   await button(card('blog'), '部署').click();
   const dialog = app.dialog('部署项目 - blog');
   const path = dialog.getByPlaceholder('请选择构建产物目录或 ZIP 包');

@@ -26,6 +26,15 @@ const SITE: Tree = {
   '文章/空': '',
   'assets.zip/video.bin': randomBytes(3 * MEGABYTE + 17),
 };
+/** What builds and editors leave in a folder, and no site may show. */
+const PRIVATE: Tree = {
+  '.env': 'DATABASE_PASSWORD=secret',
+  '.env.production': 'API_KEY=secret',
+  '.git/config': '[remote "origin"]',
+  '.edgeone/project.json': '{}',
+  '文章/.DS_Store': 'x',
+  'node_modules/left-pad/index.js': 'x',
+};
 const manyFiles = () =>
   Object.fromEntries(Array.from({ length: 60 }, (_, index) => [`many/${index}.txt`, 'x']));
 
@@ -74,7 +83,8 @@ function expectUploaded(files: Tree): void {
 }
 
 test('a folder arrives byte for byte, without what its links lead to, and its build is followed', async () => {
-  const [folder, outside] = [folderWith(SITE), folderWith({ secret: '私钥' })];
+  const site = { ...SITE, '.environment': 'x', '.gitignore': 'x', '.well-known/security.txt': 'x' };
+  const [folder, outside] = [folderWith({ ...site, ...PRIVATE }), folderWith({ secret: '私钥' })];
   symlinkSync(outside, join(folder, 'outside'));
   symlinkSync('index.html', join(folder, 'home.html'));
   const linkToFolder = join(folderWith(), 'dist.zip');
@@ -88,7 +98,7 @@ test('a folder arrives byte for byte, without what its links lead to, and its bu
     'COS Bucket: pages-upload-1250000000, Region: ap-guangzhou',
     '扫描本地文件...',
     `扫描文件夹: ${linkToFolder}`,
-    '共发现 4 个文件',
+    '共发现 7 个文件',
     '文件上传完成',
     `部署已触发: ${blog.deployments[0]?.DeploymentId}`,
     '等待构建完成...',
@@ -97,7 +107,7 @@ test('a folder arrives byte for byte, without what its links lead to, and its bu
     '构建成功！',
   ]);
   expect(outcome.status).toBe('completed');
-  expectUploaded(SITE);
+  expectUploaded(site);
   expect(creations()).toMatchObject([
     {
       ViaMeta: 'Upload',
@@ -208,17 +218,28 @@ test.each<[string, () => unknown, string]>([
     () => pages.replies.set('CreatePagesDeployment', '{"Code":0}'),
     '创建部署失败: 应答中没有部署 ID',
   ],
-  [
-    'a refused look at the build',
-    () => pages.faults.set('/api/DescribePagesDeployments', { refuse: '限流' }),
-    '限流',
-  ],
   ['a failed build', () => (blog.build = ['Process', 'Failed']), '部署构建失败'],
   ['a canceled build', () => (blog.build = ['Canceled']), '部署已被取消'],
   ['a cancelled build', () => (blog.build = ['Cancelled']), '部署已被取消'],
+  ['any other end', () => (blog.build = ['Process', 'Timeout']), '部署未成功: Timeout'],
 ])('the task fails with %s', async (_, arrange, message) => {
   arrange();
   expect(await deploy(folderWith({ 'index.html': 'x' }))).toMatchObject({ status: 'failed', message });
+});
+
+test('a build is followed past refused looks and newer deployments', async () => {
+  blog.build = ['Pending', 'Process', 'Success'];
+  const look = pages.faults.hold('/api/DescribePagesDeployments', { refuse: '限流' });
+  const { ended } = await start(folderWith({ 'index.html': 'x' }));
+  await look.reached;
+  for (let newer = 0; newer < 5; newer++) pages.account.addDeployment(blog, { Status: 'Failed' });
+  pages.faults.clear();
+  await look.release();
+  const { status, log } = await ended;
+  expect([status, log]).toEqual([
+    'completed',
+    expect.arrayContaining(['查询构建状态失败: 限流，继续等待...']),
+  ]);
 });
 
 test('another deployment’s success does not count, and the wait ends after five minutes', async () => {

@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import type { PagesEnvironment, PagesProjectRef } from '@bridge/edgeone-pages';
+import { messageOf } from '../core/ipc';
 import type { Transfer } from '../task/transfer';
 import { uploadObjects, type LocalObject, type PagesUploadTarget } from './bucket';
 import { pagesApiRequest } from './client';
@@ -10,6 +11,13 @@ import { getDeploymentList } from './projects';
 
 const POLL_INTERVAL = 3000;
 const MAX_WAIT = 300_000;
+
+const BUILDING = ['Pending', 'Process'];
+const FAILURES = new Map([
+  ['Failed', '部署构建失败'],
+  ['Canceled', '部署已被取消'],
+  ['Cancelled', '部署已被取消'],
+]);
 
 export type DeploymentOrder = PagesProjectRef & { localPath: string; env: PagesEnvironment };
 
@@ -90,9 +98,13 @@ async function pollDeployment(
   const began = Date.now();
   while (Date.now() - began <= MAX_WAIT) {
     await pause(POLL_INTERVAL, undefined, { signal });
-    const deployments = await getDeploymentList(credentialId, projectId);
+    // The build goes on, whatever becomes of a look at it.
+    const found = await getDeploymentList(credentialId, projectId, [id]).catch((error: unknown) => {
+      addLog(`查询构建状态失败: ${messageOf(error)}，继续等待...`);
+    });
     stopIfCancelled(task);
-    const deployment = deployments.find(({ deploymentId }) => deploymentId === id);
+    if (!found) continue;
+    const deployment = found.find(({ deploymentId }) => deploymentId === id);
     if (!deployment) {
       addLog('未找到部署记录，继续等待...');
       continue;
@@ -101,8 +113,8 @@ async function pollDeployment(
     addLog(`构建状态: ${status}`);
     onProgress(85, `构建中: ${status}`);
     if (status === 'Success') return;
-    if (status === 'Failed') throw new Error('部署构建失败');
-    if (status === 'Canceled' || status === 'Cancelled') throw new Error('部署已被取消');
+    if (status && !BUILDING.includes(status))
+      throw new Error(FAILURES.get(status) ?? `部署未成功: ${status}`);
   }
   throw new Error('部署超时');
 }

@@ -85,12 +85,23 @@ export async function getProjectList(
   return { projects, totalCount: TotalCount || projects.length };
 }
 
-/** The newest deployments of a project, newest first. */
-export async function getDeploymentList(credentialId: number, projectId: string): Promise<PagesDeployment[]> {
+/** The newest deployments of a project, newest first, or those with the given ids. */
+export async function getDeploymentList(
+  credentialId: number,
+  projectId: string,
+  ids?: string[],
+): Promise<PagesDeployment[]> {
   const { Deployments } = await pagesApiRequest<{ Deployments: DeploymentRecord[] | null }>(
     credentialId,
     'DescribePagesDeployments',
-    { ProjectId: projectId, Offset: 0, Limit: NEWEST_DEPLOYMENTS, OrderBy: 'CreatedOn', Order: 'Desc' },
+    {
+      ProjectId: projectId,
+      Offset: 0,
+      Limit: NEWEST_DEPLOYMENTS,
+      OrderBy: 'CreatedOn',
+      Order: 'Desc',
+      ...(ids && { DeploymentIds: ids }),
+    },
   );
   return (Deployments ?? []).map(toDeployment);
 }

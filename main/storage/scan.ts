@@ -8,8 +8,11 @@ const SIZES_AT_ONCE = 64;
 /** Says what a link stands for; without an answer it is left out. */
 type LinkRule = (path: string) => Promise<Stats | void>;
 
-/** The folders and regular files under a folder, depth first. It leaves out the sizes, which take most of the time. */
-export async function walkDir(root: string, signal: AbortSignal, onLink?: LinkRule) {
+/**
+ * The folders and regular files under a folder, depth first. It leaves out the sizes, which take most of the time, and
+ * what is called like `leftOut`.
+ */
+export async function walkDir(root: string, signal: AbortSignal, onLink?: LinkRule, leftOut?: RegExp) {
   const files: { path: string; relativePath: string }[] = [];
   const folders: string[] = [];
 
@@ -17,6 +20,7 @@ export async function walkDir(root: string, signal: AbortSignal, onLink?: LinkRu
     // In small steps: a large folder gone through at once stalls the event loop.
     for await (const entry of await opendir(folder, { bufferSize: 256 })) {
       signal.throwIfAborted();
+      if (leftOut?.test(entry.name)) continue;
       const path = join(folder, entry.name);
       const relativePath = prefix + entry.name;
       const kind = entry.isSymbolicLink() ? await onLink?.(path) : entry;

@@ -7,6 +7,7 @@ export interface Fields {
   Offset: number;
   Limit: number;
   Filters?: { Name: string; Values: string[] }[];
+  DeploymentIds?: string[];
   Env: string;
   TempBucketPath: string;
   Text: string;
@@ -59,7 +60,9 @@ export function createAccount() {
       };
     },
     DescribePagesDeployments(fields) {
-      const Deployments = projectOf(fields).deployments.slice(0, fields.Limit);
+      const Deployments = projectOf(fields)
+        .deployments.filter(({ DeploymentId }) => fields.DeploymentIds?.includes(DeploymentId) ?? true)
+        .slice(0, fields.Limit);
       for (const deployment of Deployments)
         deployment.Status = statusesToCome.get(deployment)?.shift() ?? deployment.Status;
       return { Deployments };
@@ -71,6 +74,7 @@ export function createAccount() {
     }),
     CreatePagesDeployment(fields) {
       const project = projectOf(fields);
+      if (project.record.Provider !== 'Upload') throw new Refused('项目不支持直接上传');
       const deployment = addDeployment(project, { Status: 'Pending', Env: fields.Env });
       statusesToCome.set(deployment, [...project.build]);
       return { DeploymentId: deployment.DeploymentId };

@@ -35,6 +35,6 @@ export async function trialPages() {
   addDeployment(blog, { Env: 'Preview' });
   addDeployment(blog);
   addDeployment(add('docs', { Area: 'overseas' }));
-  add('landing');
+  add('landing', { Provider: 'Github' });
   return { ...pages, address: pages.origin };
 }
