@@ -118,6 +118,10 @@ export interface RainyunDnsRecordData {
   level?: number;
 }
 
+/** Rainyun takes a record's product away when a change does not repeat it. */
+export type RainyunDnsRecordChange = RainyunDnsRecordData &
+  Pick<RainyunDnsRecord, 'rain_product_id' | 'rain_product_type'>;
+
 /** The reply to a change, as Rainyun sent it; only that to a creation may name the record. */
 export type RainyunDnsReply = { data?: { record_id?: number } | null; record_id?: number } | null;
 
@@ -162,7 +166,7 @@ export const rainyunDns = {
   rainyunDnsCreateRecord:
     request<(record: ById & RainyunDnsRecordData) => RainyunDnsReply>('rainyundns:createRecord'),
   rainyunDnsModifyRecord:
-    request<(record: ById & RainyunDnsRecordData & { recordId: number }) => RainyunDnsReply>(
+    request<(record: ById & RainyunDnsRecordChange & { recordId: number }) => RainyunDnsReply>(
       'rainyundns:modifyRecord',
     ),
   rainyunDnsDeleteRecord:

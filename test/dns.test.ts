@@ -127,6 +127,14 @@ test('a change leaves alone what the dialog does not offer', async () => {
   await app.button('保存').click();
   await closed();
   expect(mail).toMatchObject({ value: 'mail.example.com', priority: 80, line: '电信' });
+
+  const server = providers.zone.add({ host: 'game', type: 'A', value: '10.0.0.1', product: 'rcs' });
+  await visitDomain('/cloud/rainyun-dns', 3);
+  await pressInRow('云服务器', '编辑');
+  await field('记录值').fill('10.0.0.2');
+  await app.button('保存').click();
+  await closed();
+  expect(server).toMatchObject({ value: '10.0.0.2', product: 'rcs' });
 });
 
 test('DNSPod steps through its pages and searches all of them', async () => {

@@ -108,6 +108,7 @@ test('a server is stopped and tagged, and shows its forwarded ports', async () =
 test('a console shows the link of its own server, however late that of another arrives', async () => {
   account.add({ consoleUrl: 'https://console.rainyun.com/first' });
   account.add({ consoleUrl: 'https://console.rainyun.com/second' });
+  account.add({ consoleUrl: 'https://console.rainyun.com/third', OsName: 'windows2022' });
   await app.visit('/cloud/rainyun-servers?credentialId=1');
   const late = providers.faults.hold('/rcs/vnc');
   await button(card('host-1'), 'VNC').click();
@@ -134,4 +135,8 @@ test('a console shows the link of its own server, however late that of another a
   expect(account.calls).toEqual([]);
   await close('VNC 终端 · host-2');
   expect(await page.locator('iframe').count()).toBe(0);
+
+  await button(card('host-3'), 'VNC').click();
+  await screen.getByText('login third').waitFor();
+  await close('VNC 终端 · host-3');
 });

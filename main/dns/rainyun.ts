@@ -4,6 +4,7 @@ import {
   type DnsRecordOptions,
   type DnsRecordPage,
   type RainyunDnsRecord,
+  type RainyunDnsRecordChange,
   type RainyunDnsRecordData,
   type RainyunDnsReply,
 } from '@bridge/dns';
@@ -86,9 +87,10 @@ export async function modifyRecord(
   credentialId: number,
   domainId: number,
   recordId: number | string,
-  data: RainyunDnsRecordData,
+  data: RainyunDnsRecordChange,
 ) {
-  const body = { ...recordBody(data), record_id: Number(recordId) };
+  const { rain_product_id, rain_product_type } = data;
+  const body = { ...recordBody(data), rain_product_id, rain_product_type, record_id: Number(recordId) };
   return createClient(credentialId).request<RainyunDnsReply>('PATCH', recordsPath(domainId), { body });
 }
 

@@ -26,7 +26,12 @@ export const validateSearchType = (value: unknown) =>
 
 export const validateKeyword = (value: unknown) => limitedText(value, 'keyword', 100)?.trim();
 
-export const validateTagName = (value: unknown) => limitedText(value, 'tagName', 50)?.trim();
+/** An empty tag clears the server's. */
+export function validateTagName(value: unknown): string | undefined {
+  const tag = limitedText(value, 'tagName', 32)?.trim();
+  if (tag?.length === 1) throw new Error('标签至少 2 个字符，留空则清除');
+  return tag;
+}
 
 export function validateAction(value: unknown) {
   if (!value) throw new Error('缺少参数 action');

@@ -66,7 +66,6 @@ export async function getServerDetail(
 export const powerAction = (credentialId: number, serverId: number, action: RainyunPowerAction) =>
   createClient(credentialId).request('POST', `${SERVERS}${serverId}/${action}`);
 
-/** An empty tag clears the server's. */
 export const updateServerTag = (credentialId: number, serverId: number, tagName = '') =>
   createClient(credentialId).request('PATCH', `${SERVERS}${serverId}/tag`, { body: { tag_name: tagName } });
 

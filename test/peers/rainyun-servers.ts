@@ -79,13 +79,24 @@ export function createRainyunServers() {
     return { TotalRecords: found.length, Records: shown.length ? shown.map(listed) : null };
   }
 
-  function act(serverId: number, operation: string, body: string): object {
+  function changeTag(server: Server, tag: string): void {
+    if (tag.length === 1 || tag.length > 32) throw new Refused('标签长度不符合要求');
+    server.Tag = tag;
+  }
+
+  /** Only Linux has a text console. */
+  function consoleOf({ OsName, consoleUrl }: Server, type: string | null) {
+    if (type === 'xtermjs' && /^(win|mac)/.test(OsName!)) throw new Refused('该系统不支持此控制台');
+    return { VNCProxyURL: consoleUrl };
+  }
+
+  function act(serverId: number, operation: string, query: URLSearchParams, body: string): object {
     const server = servers.find(({ ID }) => ID === serverId);
     if (!server) throw new Refused('产品不存在');
     if (operation === 'detail')
       return { Data: listed(server), EIPList: server.EIPList ?? null, NatList: server.NatList ?? null };
-    if (operation === 'vnc') return { VNCProxyURL: server.consoleUrl };
-    if (operation === 'tag') server.Tag = JSON.parse(body).tag_name;
+    if (operation === 'vnc') return consoleOf(server, query.get('console_type'));
+    if (operation === 'tag') changeTag(server, JSON.parse(body).tag_name);
     else server.Status = operation === 'stop' ? 'stopped' : 'running';
     return {};
   }
@@ -110,7 +121,10 @@ export function createRainyunServers() {
       return {
         operation,
         authentic: headers['x-api-key'] === rainyun.credential.config.apiKey,
-        run: () => (serverId ? act(Number(serverId), operation, body) : list(searchParams.get('options')!)),
+        run: () =>
+          serverId
+            ? act(Number(serverId), operation, searchParams, body)
+            : list(searchParams.get('options')!),
       };
     },
   };

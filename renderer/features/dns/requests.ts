@@ -28,7 +28,8 @@ export interface DnsRow {
   updatedOn?: string;
   product?: string;
   /** What a change must repeat, or the provider resets it. */
-  kept?: Pick<DnspodRecord, 'status' | 'weight'>;
+  kept?:
+    Pick<DnspodRecord, 'status' | 'weight'> | Pick<RainyunDnsRecord, 'rain_product_id' | 'rain_product_type'>;
 }
 
 export interface DnsForm {
@@ -133,6 +134,7 @@ const rainyunRow = (record: RainyunDnsRecord): DnsRow => ({
   priority: record.level,
   enabled: !record.isPaused,
   product: record.rain_product_type,
+  kept: { rain_product_id: record.rain_product_id, rain_product_type: record.rain_product_type },
 });
 
 const rainyunFields = (owner: DnsOwner, { host, type, line, value, ttl, priority }: DnsForm) => ({
@@ -150,7 +152,7 @@ export const rainyunRequests: DnsRequests = {
   options: () => api.rainyunDnsRecordOptions(),
   list: async (owner, page) => withRows(await api.rainyunDnsRecordList({ ...byId(owner), page }), rainyunRow),
   create: (owner, form) => api.rainyunDnsCreateRecord(rainyunFields(owner, form)),
-  modify: (owner, form, { id }) =>
-    api.rainyunDnsModifyRecord({ ...rainyunFields(owner, form), recordId: Number(id) }),
+  modify: (owner, form, { id, kept }) =>
+    api.rainyunDnsModifyRecord({ ...rainyunFields(owner, form), ...kept, recordId: Number(id) }),
   remove: (owner, { id }) => api.rainyunDnsDeleteRecord({ ...byId(owner), recordId: Number(id) }),
 };

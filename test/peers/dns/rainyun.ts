@@ -14,6 +14,8 @@ interface Parameters {
   type: string;
   value: string;
   level?: number;
+  rain_product_id?: number;
+  rain_product_type?: string;
 }
 
 const KEYS = { apiKey: 'rainyun-key' };
@@ -50,13 +52,15 @@ const listed = (record: ZoneRecord) => ({
   rain_product_type: record.product ?? '',
 });
 
-const fieldsOf = ({ host, type, value, ttl, line, level }: Parameters) => ({
-  host,
-  type,
-  value,
-  ttl,
-  line: lines.nameOf(line),
-  priority: level,
+/** As at Rainyun, a change that does not name the record's product takes it away. */
+const fieldsOf = (parameters: Parameters) => ({
+  host: parameters.host,
+  type: parameters.type,
+  value: parameters.value,
+  ttl: parameters.ttl,
+  line: lines.nameOf(parameters.line),
+  priority: parameters.level,
+  product: parameters.rain_product_id ? parameters.rain_product_type : undefined,
 });
 
 export const rainyun: Provider<Parameters> = {
