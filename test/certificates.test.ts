@@ -72,8 +72,11 @@ describe('the certificate center', () => {
 
     await app.button('自签证书').click();
     await nameField().fill('内网');
-    await field('域名 / IP').fill('*.例子.Test:8443/path');
+    await field('域名 / IP').fill('*.例子.Test/path');
     await choose('有效期', '10 年');
+    await app.button('生成').click();
+    await app.shows('“*.例子.Test/path”不是有效的域名或地址');
+    await field('域名 / IP').fill('https://*.例子.Test:8443/path');
     await app.button('生成').click();
     await row('内网').getByText('*.xn--fsqu00a.test', { exact: true }).waitFor();
     await closed();
@@ -126,6 +129,9 @@ describe('the certificate center', () => {
     await app.shows('缺少参数 domain');
 
     await nameField().fill('手动');
+    await field('主域名').fill('example.com/shop');
+    await app.button('获取解析记录').click();
+    await app.shows('域名格式不正确');
     await field('主域名').fill('https://Example.com/');
     await field('主机记录').fill('www');
     await app.button('获取解析记录').click();

@@ -4,12 +4,15 @@ import { positiveInt, textField } from '../core/checks';
 const DOMAIN_RE = /^(?!-)[a-z\d-]{1,63}(?<!-)(\.[a-z\d-]{1,63})*\.([a-z]{2,}|xn--[a-z\d-]+)$/;
 const NAME_MAX = 253;
 
+/** Empty for a text that is no name. Node's own function cuts it where the host of an address would end. */
+export const asciiName = (name: string) => (/[/?#\\]/.test(name) ? '' : domainToASCII(name));
+
 /** The name in its ASCII form; providers list a Chinese one as it is read. */
 export function validateDomain(value: unknown): string {
   if (!value) throw new Error('缺少参数 domain');
   if (typeof value !== 'string') throw new Error('domain 必须是字符串');
   if (value.length > NAME_MAX) throw new Error(`domain 长度不能超过${NAME_MAX}个字符`);
-  const name = domainToASCII(value);
+  const name = asciiName(value);
   if (!DOMAIN_RE.test(name)) throw new Error('domain 格式不合法');
   return name;
 }

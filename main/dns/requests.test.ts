@@ -50,6 +50,8 @@ test.each<[RequestName, object, string]>([
   ['dnspodRecordList', { domain: 'a'.repeat(254) }, 'domain 长度不能超过253个字符'],
   ['dnspodRecordList', { domain: 'example.com.' }, 'domain 格式不合法'],
   ['dnspodRecordList', { domain: 'example-.com' }, 'domain 格式不合法'],
+  ['dnspodRecordList', { domain: 'example.com/admin' }, 'domain 格式不合法'],
+  ['aliyunDnsRecordList', { domain: 'example.com#top' }, 'domain 格式不合法'],
   ['dnspodCreateRecord', { domain: 'localhost', recordType: 'NS' }, 'domain 格式不合法'],
   ['dnspodRecordList', { page: 0 }, 'page 必须是正整数'],
   ['aliyunDnsRecordList', { keyword: 'k'.repeat(65) }, 'keyword 长度不能超过64个字符'],

@@ -1,6 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test } from 'vitest';
+import { toASCIIHost } from '@/lib/toASCIIHost';
 import TagListInput from './TagListInput.vue';
 
 test('adds new, normalised entries, but not on the Enter that ends a composition', async () => {
@@ -32,6 +33,19 @@ test('adds new, normalised entries, but not on the Enter that ends a composition
     .find('input')
     .trigger('paste', { clipboardData: { getData: () => 'A.test\r\nC.test\n\nd.test\n' } });
   expect(list.emitted('update:modelValue')![1]).toEqual([['a.test', 'b.test', 'c.test', 'd.test']]);
+});
+
+test('keeps what is refused in the box', async () => {
+  const list = mount(TagListInput, {
+    props: { modelValue: ['a.test'], placeholder: '域名', normalize: toASCIIHost },
+    global: { plugins: [ElementPlus] },
+  });
+  await list.find('.el-button').trigger('click');
+  await list.find('input').setValue('b.test/path');
+  await list.find('input').trigger('keydown', { key: 'Enter' });
+  expect(document.body.textContent).toContain('“b.test/path”不是有效的域名或地址');
+  expect(list.find('input').element.value).toBe('b.test/path');
+  expect(list.emitted('update:modelValue')).toBeUndefined();
 });
 
 test('stays as it is while another button is pressed', async () => {

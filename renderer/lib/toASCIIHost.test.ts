@@ -10,11 +10,20 @@ test.each([
   ['10.0.0.1', '10.0.0.1'],
   ['[2001:db8::1]', '[2001:db8::1]'],
   ['CAFE', 'CAFE'],
+  ['shop.test/', 'shop.test'],
   [' a b ', 'a b'],
   ['', ''],
 ])('%j is sent as %j', (typed, host) => {
   expect(toASCIIHost(typed)).toBe(host);
 });
+
+test.each(['shop.test/cart', 'shop.test?a', 'shop.test#top', 'shop.test:80/cart', 'shop.test\\cart'])(
+  '%s is no name and no address',
+  (typed) => {
+    expect(() => toASCIIHost(typed)).toThrow(`“${typed}”不是有效的域名或地址`);
+    expect(() => toASCIIAddress(` ${typed} `)).toThrow(`“${typed}”不是有效的域名或地址`);
+  },
+);
 
 test.each([
   ['https://例子.测试:80/cart?a=1:2', 'xn--fsqu00a.xn--0zwm56d:80'],

@@ -1,4 +1,3 @@
-import { domainToASCII } from 'node:url';
 import {
   CERTIFICATE_NAME_LENGTH,
   HOST_NAME_LENGTH,
@@ -9,6 +8,7 @@ import {
 import { DNS_ACCOUNTS } from '@bridge/dns';
 import { membersOf, textField } from '../../core/checks';
 import { validateCredentialId } from '../../credential/checks';
+import { asciiName } from '../../dns/checks';
 
 /** In ASCII form, the only one that authorities and name servers know. */
 export function checkName(data: unknown): AcmeName {
@@ -18,8 +18,8 @@ export function checkName(data: unknown): AcmeName {
     max: HOST_NAME_LENGTH,
     tooLong: 'domain 长度不能超过 253 个字符',
   });
-  const zone = domainToASCII(domain);
-  const name = domainToASCII(nameToCertify({ domain, host: textField(given.host) }));
+  const zone = asciiName(domain);
+  const name = asciiName(nameToCertify({ domain, host: textField(given.host) }));
   if (!name) throw new Error('域名格式不正确');
   return { domain: zone, host: name.slice(0, -zone.length - 1) };
 }
