@@ -118,6 +118,11 @@ export interface RainyunDnsRecordData {
   level?: number;
 }
 
+export type AliyunDnsRecordChange = AliyunDnsRecordData & {
+  /** Whether the record already has these values. */
+  unchanged?: boolean;
+};
+
 /** Rainyun takes a record's product away when a change does not repeat it. */
 export type RainyunDnsRecordChange = RainyunDnsRecordData &
   Pick<RainyunDnsRecord, 'rain_product_id' | 'rain_product_type'>;
@@ -152,7 +157,7 @@ export const aliyunDns = {
   aliyunDnsCreateRecord:
     request<(record: ByName & AliyunDnsRecordData) => { recordId?: string }>('aliyundns:createRecord'),
   aliyunDnsModifyRecord:
-    request<(record: ByName & AliyunDnsRecordData & { recordId: string }) => { recordId?: string }>(
+    request<(record: ByName & AliyunDnsRecordChange & { recordId: string }) => { recordId?: string }>(
       'aliyundns:modifyRecord',
     ),
   aliyunDnsDeleteRecord: request<(record: ByName & { recordId: string }) => void>('aliyundns:deleteRecord'),

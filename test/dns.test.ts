@@ -128,6 +128,17 @@ test('a change leaves alone what the dialog does not offer', async () => {
   await closed();
   expect(mail).toMatchObject({ value: 'mail.example.com', priority: 80, line: '电信' });
 
+  providers.zone.add({ host: '@', type: 'MX', value: 'mx.example.com', line: '电信' });
+  await pressInRow('mail.example.com', '编辑');
+  await app.button('保存').click();
+  await closed();
+  await pressInRow('mail.example.com', '编辑');
+  await field('记录值').fill('mx.example.com');
+  await app.button('保存').click();
+  await app.shows('已有另一条相同的解析记录');
+  await app.button('取消').click();
+  await closed();
+
   const server = providers.zone.add({ host: 'game', type: 'A', value: '10.0.0.1', product: 'rcs' });
   await visitDomain('/cloud/rainyun-dns', 3);
   await pressInRow('云服务器', '编辑');

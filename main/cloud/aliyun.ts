@@ -12,7 +12,7 @@ interface AliyunError extends NodeJS.ErrnoException {
 }
 
 function explained(error: AliyunError): Error {
-  if (error.data) return new CloudRefusal(error.data.Message || error.data.Code);
+  if (error.data) return new CloudRefusal(error.data.Message || error.data.Code, error.data.Code);
   if (error.name === 'SyntaxError' || error instanceof TypeError) return unreadableReply(error);
   return Object.assign(new Error(error.message.replace(/POST \S+ failed\.$/, '')), { code: error.code });
 }

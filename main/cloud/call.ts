@@ -5,7 +5,15 @@ import { requestOutside } from '../transport/outside';
 export const CLOUD_TIMEOUT_MS = 30_000;
 
 /** A service's own refusal, which the operator reads in the service's words. */
-export class CloudRefusal extends Error {}
+export class CloudRefusal extends Error {
+  constructor(
+    message: string,
+    /** The service's own name for the reason. */
+    readonly code?: unknown,
+  ) {
+    super(message);
+  }
+}
 
 /** For a reply that is neither a result nor a refusal, such as a gateway's error page. */
 export const unreadableReply = (cause?: unknown) => new Error('应答无法识别', { cause });

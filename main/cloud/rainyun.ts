@@ -38,7 +38,7 @@ function parseReply(text: string): unknown {
 function refusal({ statusCode: status, statusMessage }: IncomingMessage, response: unknown): Error {
   const { message, code } = membersOf(response);
   const text = message ? String(message) : `请求失败: ${status} ${statusMessage}`;
-  return Object.assign(new CloudRefusal(text), { status, code, response });
+  return Object.assign(new CloudRefusal(text, code), { status, response });
 }
 
 async function send(url: URL, options: RequestOptions, body?: string): Promise<unknown> {

@@ -43,7 +43,7 @@ const agent: Agent = Object.assign(Object.create(globalAgent), {
 });
 
 function explained(error: TencentError): Error {
-  if (error.requestId) return new CloudRefusal(error.message, { cause: error });
+  if (error.requestId) return new CloudRefusal(error.message, error.code);
   if (error.httpCode) return new Error(`HTTP ${error.httpCode} ${error.message}`.trim());
   if (error instanceof TypeError || error.message.startsWith('invalid json')) return unreadableReply(error);
   const text = error.message.replace(/^.*(failed, reason|to fetch \S+): /, '');

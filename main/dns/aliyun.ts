@@ -1,12 +1,15 @@
 import { domainToUnicode } from 'node:url';
 import type {
   AliyunDnsRecord,
+  AliyunDnsRecordChange,
   AliyunDnsRecordData,
   DnsDomainOption,
   DnsRecordOptions,
   DnsRecordPage,
 } from '@bridge/dns';
 import { createAliyunClient } from '../cloud/aliyun';
+import { CloudRefusal } from '../cloud/call';
+import { readAllPages } from '../cloud/pages';
 import { withoutAbsent } from '../cloud/rows';
 import { settings } from '../core/settings';
 import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, type RecordQuery } from './records';
@@ -33,6 +36,7 @@ interface ListedRecord {
 }
 
 interface DomainsReply {
+  TotalCount?: number;
   Domains?: { Domain?: { DomainId: string; DomainName: string }[] };
 }
 
@@ -53,11 +57,12 @@ export const createClient = (credentialId: number) =>
 
 export async function getDomainSimpleList(credentialId: number): Promise<DnsDomainOption[]> {
   const client = await createClient(credentialId);
-  const reply = await client.request<DomainsReply>('DescribeDomains', { PageNumber: 1, PageSize: PAGE_SIZE });
-  return (reply.Domains?.Domain ?? []).map(({ DomainId, DomainName }) => ({
-    domainId: DomainId,
-    name: DomainName,
-  }));
+  const domains = await readAllPages(async (page) => {
+    const paging = { PageNumber: page, PageSize: PAGE_SIZE };
+    const reply = await client.request<DomainsReply>('DescribeDomains', paging);
+    return { entries: reply.Domains?.Domain, total: reply.TotalCount };
+  });
+  return domains.map(({ DomainId, DomainName }) => ({ domainId: DomainId, name: DomainName }));
 }
 
 /** Aliyun takes a domain by the name that it lists. */
@@ -118,18 +123,27 @@ export async function createRecord(credentialId: number, domain: string, data: A
   return { recordId: reply.RecordId };
 }
 
+const isDuplicate = (error: unknown) =>
+  error instanceof CloudRefusal && error.code === 'DomainRecordDuplicate';
+
 /** Aliyun finds a record by its id alone; the domain is there for the likeness with DNSPod. */
 export async function modifyRecord(
   credentialId: number,
   _domain: string,
-  data: AliyunDnsRecordData & { recordId: number | string },
+  { recordId, unchanged, ...data }: AliyunDnsRecordChange & { recordId: number | string },
 ) {
   const client = await createClient(credentialId);
-  const reply = await client.request<{ RecordId?: string }>('UpdateDomainRecord', {
-    RecordId: String(data.recordId),
-    ...recordFields(data),
-  });
-  return { recordId: reply.RecordId };
+  const RecordId = String(recordId);
+  try {
+    const fields = { RecordId, ...recordFields(data) };
+    const reply = await client.request<{ RecordId?: string }>('UpdateDomainRecord', fields);
+    return { recordId: reply.RecordId };
+  } catch (error) {
+    if (!isDuplicate(error)) throw error;
+    // Aliyun also refuses a record that stays as it is.
+    if (unchanged) return { recordId: RecordId };
+    throw new Error('已有另一条相同的解析记录', { cause: error });
+  }
 }
 
 export async function deleteRecord(credentialId: number, _domain: string, recordId: number | string) {

@@ -1,4 +1,7 @@
-import type { RecordListItem } from 'tencentcloud-sdk-nodejs-dnspod/tencentcloud/services/dnspod/v20210323/dnspod_models';
+import type {
+  DescribeDomainListResponse,
+  RecordListItem,
+} from 'tencentcloud-sdk-nodejs-dnspod/tencentcloud/services/dnspod/v20210323/dnspod_models';
 import type {
   DnsDomainOption,
   DnspodRecord,
@@ -7,6 +10,8 @@ import type {
   DnsRecordOptions,
   DnsRecordPage,
 } from '@bridge/dns';
+import { CloudRefusal } from '../cloud/call';
+import { readAllPages } from '../cloud/pages';
 import { withoutAbsent } from '../cloud/rows';
 import { createTencentClient } from '../cloud/tencent';
 import { settings } from '../core/settings';
@@ -29,10 +34,20 @@ export const createClient = (credentialId: number) =>
     return dnspod.v20210323.Client;
   });
 
+/** DNSPod refuses to list the domains of an account that has none. */
+function emptyReply(error: unknown): DescribeDomainListResponse {
+  if (error instanceof CloudRefusal && error.code === 'ResourceNotFound.NoDataOfDomain') return {};
+  throw error;
+}
+
 export async function getDomainSimpleList(credentialId: number): Promise<DnsDomainOption[]> {
   const client = await createClient(credentialId);
-  const { DomainList } = await client.DescribeDomainList({ Limit: DOMAIN_LIMIT });
-  return (DomainList ?? []).map(({ DomainId, Name }) => ({ domainId: DomainId!, name: Name! }));
+  const domains = await readAllPages(async (_page, offset) => {
+    const query = { Limit: DOMAIN_LIMIT, Offset: offset };
+    const { DomainList, DomainCountInfo } = await client.DescribeDomainList(query).catch(emptyReply);
+    return { entries: DomainList, total: DomainCountInfo?.DomainTotal };
+  });
+  return domains.map(({ DomainId, Name }) => ({ domainId: DomainId!, name: Name! }));
 }
 
 const toRow = (record: RecordListItem & { GroupId?: number }): DnspodRecord =>

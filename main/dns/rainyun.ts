@@ -8,6 +8,7 @@ import {
   type RainyunDnsRecordData,
   type RainyunDnsReply,
 } from '@bridge/dns';
+import { readAllPages } from '../cloud/pages';
 import { createClient } from '../cloud/rainyun';
 import { withoutAbsent } from '../cloud/rows';
 import { PAGE_SIZE, pageNumber, recordPage, ttlOptionsOf, type RecordQuery } from './records';
@@ -29,13 +30,15 @@ export const getRecordOptions = (): DnsRecordOptions => ({
 });
 
 export async function getDomainSimpleList(credentialId: number): Promise<DnsDomainOption[]> {
-  const options = { columnFilters: { 'domains.Domain': '' }, sort: [], page: 1, perPage: PAGE_SIZE };
-  const reply = await createClient(credentialId).request<ListReply<{ id: number; domain: string }>>(
-    'GET',
-    '/product/domain/',
-    { query: { options } },
-  );
-  return (reply?.data?.Records ?? []).map(({ id, domain }) => ({ domainId: id, name: domain }));
+  const client = createClient(credentialId);
+  const domains = await readAllPages(async (page) => {
+    const options = { columnFilters: { 'domains.Domain': '' }, sort: [], page, perPage: PAGE_SIZE };
+    const reply = await client.request<ListReply<{ id: number; domain: string }>>('GET', '/product/domain/', {
+      query: { options },
+    });
+    return { entries: reply?.data?.Records, total: reply?.data?.TotalRecords };
+  });
+  return domains.map(({ id, domain }) => ({ domainId: id, name: domain }));
 }
 
 const recordsPath = (domainId: number) => `/product/domain/${encodeURIComponent(domainId)}/dns`;

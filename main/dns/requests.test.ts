@@ -91,6 +91,20 @@ test.each([
 );
 
 test.each([
+  ['dnspod', 3001],
+  ['aliyunDns', 201],
+  ['rainyunDns', 201],
+] as const)('%s lists an account without domains, and one with %i', async (prefix, count) => {
+  const { domains } = providers.zone;
+  const own = domains.splice(0);
+  onTestFinished(() => void domains.splice(0, Infinity, ...own));
+  expect(await request(`${prefix}DomainSimpleList`, ARGS[prefix])).toEqual([]);
+  domains.push(...Array.from({ length: count }, (_, index) => `site${index}.com`));
+  const listed = await request(`${prefix}DomainSimpleList`, ARGS[prefix]);
+  expect(listed.map(({ name }) => name)).toEqual(domains);
+});
+
+test.each([
   ['dnspod', 99],
   ['aliyunDns', 99],
   ['rainyunDns', 100],

@@ -102,17 +102,18 @@ test('zones come 20 to a page, or by their name, and all at once as options', as
   expect(sent()).toEqual({ Limit: 20, Offset: 0 });
   expect(await list({ page: 2 })).toMatchObject({ hasMore: false, zones: { 0: { zoneName: 'site21.com' } } });
   expect((await list({ keyword: ' site7.com ' })).zones).toMatchObject([{ zoneId: 'zone-site7.com' }]);
-  expect(await request('edgeoneZoneSimpleList', ARGS)).toHaveLength(40);
+  for (let index = 41; index <= 101; index++) edgeOne.account.add(`site${index}.com`);
+  expect(await request('edgeoneZoneSimpleList', ARGS)).toHaveLength(101);
 });
 
-test('more than 20 domains are listed, and what EdgeOne leaves out is absent or empty', async () => {
+test('more than 200 domains are listed, and what EdgeOne leaves out is absent or empty', async () => {
   const site = edgeOne.account.add(
     'example.com',
-    Array.from({ length: 29 }, (_, index) => `host${index}`),
+    Array.from({ length: 200 }, (_, index) => `host${index}`),
   );
   site.domains.push({ DomainName: 'bare.example.com' });
   const { domains } = await request('edgeoneAccelerationDomains', ARGS);
-  expect(domains[29]).toStrictEqual({
+  expect(domains[200]).toStrictEqual({
     domainName: 'bare.example.com',
     originType: '',
     origin: '',

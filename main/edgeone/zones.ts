@@ -6,6 +6,7 @@ import type {
   EdgeOneZonePage,
   EdgeOneZoneResource,
 } from '@bridge/edgeone';
+import { readAllPages } from '../cloud/pages';
 import { withoutAbsent } from '../cloud/rows';
 import { createTeoClient, type Teo } from './client';
 
@@ -69,8 +70,11 @@ export async function getZoneList(
 
 export async function getZoneSimpleList(credentialId: number): Promise<EdgeOneZoneOption[]> {
   const client = await createTeoClient(credentialId);
-  const { Zones } = await client.DescribeZones({ Limit: ZONE_OPTION_LIMIT });
-  return (Zones ?? []).map(toOption);
+  const zones = await readAllPages(async (_page, offset) => {
+    const { Zones, TotalCount } = await client.DescribeZones({ Limit: ZONE_OPTION_LIMIT, Offset: offset });
+    return { entries: Zones, total: TotalCount };
+  });
+  return zones.map(toOption);
 }
 
 export async function getAccelerationDomains(
@@ -78,6 +82,13 @@ export async function getAccelerationDomains(
   zoneId: string,
 ): Promise<EdgeOneDomainList> {
   const client = await createTeoClient(credentialId);
-  const reply = await client.DescribeAccelerationDomains({ ZoneId: zoneId, Limit: DOMAIN_LIMIT });
-  return { totalCount: reply.TotalCount ?? 0, domains: (reply.AccelerationDomains ?? []).map(toDomain) };
+  const domains = await readAllPages(async (_page, offset) => {
+    const reply = await client.DescribeAccelerationDomains({
+      ZoneId: zoneId,
+      Limit: DOMAIN_LIMIT,
+      Offset: offset,
+    });
+    return { entries: reply.AccelerationDomains, total: reply.TotalCount };
+  });
+  return { totalCount: domains.length, domains: domains.map(toDomain) };
 }

@@ -24,7 +24,7 @@ export function isSigned({ headers }: IncomingMessage, body: string) {
 
 export const tencentSuccess = (result: object) => ({ Response: { ...result, RequestId: randomUUID() } });
 
-export const tencentRefusal = (Message: string) => ({
+export const tencentRefusal = (Message: string, Code = 'FailedOperation') => ({
   status: 200,
-  body: { Response: { Error: { Code: 'FailedOperation', Message }, RequestId: randomUUID() } },
+  body: { Response: { Error: { Code, Message }, RequestId: randomUUID() } },
 });

@@ -112,13 +112,24 @@ const aliyunFields = (owner: DnsOwner, form: DnsForm) => ({
   ...(form.type === 'MX' && { mx: form.priority ?? undefined }),
 });
 
+/** Type and priority are fixed while a record is edited. */
+const isUnchanged = (form: DnsForm, row: DnsRow) =>
+  (form.host.trim() || '@') === row.host &&
+  form.line === row.line &&
+  form.value === row.value &&
+  form.ttl === row.ttl;
+
 export const aliyunRequests: DnsRequests = {
   domains: (credentialId) => api.aliyunDnsDomainSimpleList({ credentialId }),
   options: () => api.aliyunDnsRecordOptions(),
   list: async (...query) => withRows(await api.aliyunDnsRecordList(namedQuery(...query)), namedRow),
   create: (owner, form) => api.aliyunDnsCreateRecord(aliyunFields(owner, form)),
-  modify: (owner, form, { id }) =>
-    api.aliyunDnsModifyRecord({ ...aliyunFields(owner, form), recordId: String(id) }),
+  modify: (owner, form, row) =>
+    api.aliyunDnsModifyRecord({
+      ...aliyunFields(owner, form),
+      recordId: String(row.id),
+      unchanged: isUnchanged(form, row),
+    }),
   remove: (owner, { id }) => api.aliyunDnsDeleteRecord({ ...byName(owner), recordId: String(id) }),
 };
 

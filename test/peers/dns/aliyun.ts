@@ -1,7 +1,8 @@
 import { createHmac, randomUUID } from 'node:crypto';
 import { domainToUnicode } from 'node:url';
+import { isDeepStrictEqual } from 'node:util';
 import { lineCodes, pageOf, type Operation, type Provider } from './provider';
-import type { Zone, ZoneRecord } from './zone';
+import { DUPLICATE, Refused, type Zone, type ZoneRecord } from './zone';
 
 type Parameters = Record<string, string | undefined>;
 
@@ -55,6 +56,9 @@ const listed = (record: ZoneRecord) => ({
   UpdateTimestamp: record.updatedAt,
 });
 
+/** The most that one reply holds. */
+const PAGE_MAX = 100;
+
 const fieldsOf = ({ RR, Type, Line, Value, TTL, Priority }: Parameters) => ({
   host: RR!,
   type: Type!,
@@ -80,7 +84,8 @@ export const aliyun: Provider<Parameters> = {
         DomainId: `d-${index + 1}`,
         DomainName: domainToUnicode(domain),
       }));
-      return { Domains: { Domain: pageOf(domains, PageNumber, PageSize) } };
+      const shown = pageOf(domains, PageNumber, Math.min(Number(PageSize), PAGE_MAX));
+      return { TotalCount: domains.length, Domains: { Domain: shown } };
     },
     list(zone, parameters) {
       const { RRKeyWord = '', Type, PageNumber, PageSize } = parameters;
@@ -96,17 +101,26 @@ export const aliyun: Provider<Parameters> = {
     create: (zone, parameters) => ({
       RecordId: aliyunRecordId(zone.add({ domain: domainOf(zone, parameters), ...fieldsOf(parameters) })),
     }),
-    modify: (zone, parameters) => ({
-      RecordId: aliyunRecordId(zone.change(zone.find(zoneId(parameters.RecordId)), fieldsOf(parameters))),
-    }),
+    modify(zone, parameters) {
+      const record = zone.find(zoneId(parameters.RecordId));
+      const fields = fieldsOf(parameters);
+      // As at Aliyun, a record stands in its own way when nothing changes.
+      if (isDeepStrictEqual({ ...record, ...fields }, record)) throw new Refused(DUPLICATE);
+      return { RecordId: aliyunRecordId(zone.change(record, fields)) };
+    },
     delete(zone, { RecordId }) {
       zone.remove(zone.find(zoneId(RecordId)));
       return { RecordId };
     },
   },
   success: (result) => ({ ...result, RequestId: randomUUID() }),
-  refusal: (Message) => ({
+  refusal: (message) => ({
     status: 400,
-    body: { Code: 'InvalidParameter', Message, RequestId: randomUUID() },
+    body: {
+      ...(message === DUPLICATE
+        ? { Code: 'DomainRecordDuplicate', Message: 'The DNS record already exists.' }
+        : { Code: 'InvalidParameter', Message: message }),
+      RequestId: randomUUID(),
+    },
   }),
 };

@@ -14,6 +14,10 @@ const OPERATIONS: Record<string, Operation> = {
   DeleteRecord: 'delete',
 };
 
+/** The most that one reply holds. */
+const DOMAIN_MAX = 3000;
+const NO_DOMAINS = '当前帐号中没有域名，请添加域名后再试。';
+
 const listed = (record: ZoneRecord): Models.RecordListItem => ({
   RecordId: record.id,
   Name: record.host,
@@ -50,13 +54,18 @@ export const dnspod: Provider<Parameters> = {
     authentic: isSigned(request, body),
   }),
   operations: {
-    domains: (zone, { Limit }) => ({
-      DomainList: zone.domains.slice(0, Limit).map((Punycode, index) => ({
+    domains({ domains }, { Offset = 0, Limit = 20 }) {
+      if (!domains.length) throw new Refused(NO_DOMAINS);
+      const DomainList = domains.map((Punycode, index) => ({
         DomainId: index + 1,
         Name: domainToUnicode(Punycode),
         Punycode,
-      })),
-    }),
+      }));
+      return {
+        DomainCountInfo: { DomainTotal: domains.length },
+        DomainList: DomainList.slice(Offset, Offset + Math.min(Limit, DOMAIN_MAX)),
+      };
+    },
     list(zone, { Domain, Subdomain, RecordType, Keyword = '', Offset = 0, Limit = 100, ErrorOnEmpty }) {
       const found = zone
         .recordsOf(Domain)
@@ -76,5 +85,6 @@ export const dnspod: Provider<Parameters> = {
     },
   },
   success: tencentSuccess,
-  refusal: tencentRefusal,
+  refusal: (message) =>
+    tencentRefusal(message, message === NO_DOMAINS ? 'ResourceNotFound.NoDataOfDomain' : undefined),
 };

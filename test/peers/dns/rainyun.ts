@@ -82,7 +82,7 @@ export const rainyun: Provider<Parameters> = {
     domains(zone, { options }) {
       const { page, perPage } = JSON.parse(options!);
       const domains = zone.domains.map((domain, index) => ({ id: index + 1, domain }));
-      return { TotalRecords: domains.length, Records: pageOf(domains, page, perPage) };
+      return { TotalRecords: domains.length, Records: pageOf(domains, page, Math.min(perPage, 100)) };
     },
     list(zone, parameters) {
       const found = zone.recordsOf(domainOf(zone, parameters));

@@ -22,6 +22,8 @@ export type RecordFields = Pick<ZoneRecord, 'host' | 'type' | 'value'> & Partial
 /** What a provider refuses with its own kind of error reply. */
 export class Refused extends Error {}
 
+export const DUPLICATE = '记录已经存在';
+
 export type Zone = ReturnType<typeof createZone>;
 
 /**
@@ -40,7 +42,7 @@ export function createZone(domains = ['example.com', 'example.org']) {
       (found, field) => found.filter((other) => other[field] === record[field]),
       records,
     );
-    if (same.some(({ id }) => id !== record.id)) throw new Refused('记录已经存在');
+    if (same.some(({ id }) => id !== record.id)) throw new Refused(DUPLICATE);
     return record;
   }
 

@@ -1,4 +1,5 @@
 import type { Client } from 'tencentcloud-sdk-nodejs-teo/tencentcloud/services/teo/v20220901/teo_client';
+import { Refused } from '../dns/zone';
 import { purge, type Account } from './account';
 import { timingRecord } from './traffic';
 
@@ -16,7 +17,10 @@ type Actions = {
   [Name in ActionName]: (request: Parameters<Client[Name]>[0]) => Awaited<ReturnType<Client[Name]>>;
 };
 
-const pageOf = <Entry>(entries: Entry[], { Offset = 0, Limit = 20 }) => entries.slice(Offset, Offset + Limit);
+function pageOf<Entry>(entries: Entry[], { Offset = 0, Limit = 20 }, most = 100): Entry[] {
+  if (Limit > most) throw new Refused(`Limit 不能超过 ${most}`);
+  return entries.slice(Offset, Offset + Limit);
+}
 
 export function actionsOf({ sites, find }: Account): Actions {
   const sitesOf = (zoneIds = ['*']) => (zoneIds.includes('*') ? sites : zoneIds.map(find));
@@ -30,7 +34,7 @@ export function actionsOf({ sites, find }: Account): Actions {
     },
     DescribeAccelerationDomains(request) {
       const { domains } = find(request.ZoneId);
-      return { TotalCount: domains.length, AccelerationDomains: pageOf(domains, request) };
+      return { TotalCount: domains.length, AccelerationDomains: pageOf(domains, request, 200) };
     },
     CreatePurgeTask: (request) => purge(find(request.ZoneId), request),
     DescribePurgeTasks(request) {

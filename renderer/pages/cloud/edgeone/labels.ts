@@ -18,6 +18,8 @@ export const PLAN_STATUSES: TagTable = {
   normal: { label: '正常', tag: 'success' },
   expired: { label: '已过期', tag: 'info' },
   overdue: { label: '欠费', tag: 'info' },
+  isolated: { label: '已隔离', tag: 'info' },
+  destroyed: { label: '已销毁', tag: 'info' },
 };
 
 export const DOMAIN_STATUSES: TagTable = {
