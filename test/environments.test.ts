@@ -105,12 +105,24 @@ async function install(names: string) {
   await finishTask();
 }
 
-async function publish(name: string, domain: string) {
+/** The container of a template has a port that its next start would change. */
+async function publish(kind: string, name: string, domain: string) {
   await button(card(name), '建站').click();
   const site = app.dialog('一键建站（反向代理）');
+  await button(site, '固定端口').click();
+  await app.shows('已填入固定的主机端口，更新应用后生效');
+  await followTask(app.button('更新应用'));
+  await app.visit(`/env/${kind}`);
+
+  await button(card(name), '建站').click();
   await site.getByRole('textbox', { name: '站点域名' }).fill(domain);
   await button(site, '创建').click();
   await site.waitFor({ state: 'hidden' });
+  const { backend } = lastBody('/caddy/sites') as { backend: { port: number } };
+
+  await button(card(name), '停止').click();
+  await button(card(name), '启动').click();
+  await card(name).getByText(`127.0.0.1:${backend.port}->`).waitFor();
 }
 
 test('a Node.js environment is created, initialised, given packages and a start command, and published', async () => {
@@ -167,7 +179,7 @@ test('a Node.js environment is created, initialised, given packages and a start 
   await app.shows('容器已重启');
   await closeDrawer();
 
-  await publish(name, 'node.example.com');
+  await publish('nodejs', name, 'node.example.com');
   await button(card(name), '文件管理').click();
   await app.shows('package.json');
 });
@@ -384,7 +396,7 @@ test('a PHP environment is created, given its owner, a preset, extensions and a 
   await holds(section('已加载扩展'), 'redis');
   await closeDrawer();
 
-  await publish(name, 'PHP.example.com');
+  await publish('php', name, 'PHP.example.com');
   expect(lastBody('/caddy/sites')).toEqual({
     domains: '["php.example.com"]',
     backend: { scheme: 'http', host: '127.0.0.1', port: expect.any(Number) },

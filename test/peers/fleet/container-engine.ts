@@ -24,6 +24,8 @@ export interface PeerContainer {
   running: boolean;
   /** The last start, as `performance.now()` counts. */
   startedAt: number;
+  /** The first of the host ports that the last start chose. */
+  chosenPort: number;
   ip: string;
   /** Seconds since 1970. */
   created: number;
@@ -48,14 +50,21 @@ const completed = (given: GivenSettings): ContainerSettings => ({
   rootMount: given.rootMount ?? false,
 });
 
+const FIRST_CHOSEN_PORT = 32768;
+
 /** The containers of one node, shared by the families that read or change them. */
 export function keepContainers() {
   const containers = new Map<string, PeerContainer>();
   let addresses = 0;
+  let nextPort = FIRST_CHOSEN_PORT;
 
   function setRunning(container: PeerContainer, running: boolean): void {
     container.running = running;
-    if (running) container.startedAt = performance.now();
+    if (running) {
+      container.startedAt = performance.now();
+      container.chosenPort = nextPort;
+      nextPort += Object.keys(container.settings.ports).length;
+    }
     container.log += `${new Date().toISOString()} ${container.settings.image} ${running ? 'started' : 'stopped'}\n`;
   }
 
@@ -75,6 +84,7 @@ export function keepContainers() {
         settings: completed(settings),
         running: false,
         startedAt: 0,
+        chosenPort: 0,
         ip: `172.18.${Math.floor(number / 250)}.${(number % 250) + 2}`,
         created: Math.floor(Date.now() / 1000),
         log: '',

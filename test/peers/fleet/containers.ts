@@ -1,11 +1,10 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ContainerSettings, PeerContainer } from './container-engine';
+import type { PeerContainer } from './container-engine';
 import { placeIn } from './data-root';
 import { good, Refusal, type Family } from './routes';
 
 const VALID_NAME = /^[a-zA-Z0-9][a-zA-Z0-9_.-]{2,63}$/;
-const FIRST_CHOSEN_PORT = 32768;
 
 /** The wrapper scripts that these images put before the command. */
 const ENTRYPOINTS: Record<string, string[] | undefined> = {
@@ -17,13 +16,11 @@ const ENTRYPOINTS: Record<string, string[] | undefined> = {
 const addressOf = ({ running, ip, settings }: PeerContainer) =>
   running && !['host', 'none'].includes(settings.networkMode) ? ip : '';
 
-const portTexts = ({ ports }: ContainerSettings) =>
+const portTexts = ({ settings: { ports, networkMode }, chosenPort }: PeerContainer) =>
   Object.entries(ports).flatMap(([port, bindings], index) => {
     const target = port.includes('/') ? port : `${port}/tcp`;
-    if (!bindings.length) return [target];
-    return bindings.map(
-      ({ hostIp, hostPort }) => `${hostIp}:${hostPort || FIRST_CHOSEN_PORT + index}->${target}`,
-    );
+    if (!bindings.length || networkMode === 'host') return [target];
+    return bindings.map(({ hostIp, hostPort }) => `${hostIp}:${hostPort || chosenPort + index}->${target}`);
   });
 
 function listEntry(container: PeerContainer) {
@@ -36,7 +33,7 @@ function listEntry(container: PeerContainer) {
     state: running ? 'running' : 'exited',
     status: running ? 'Up 2 hours' : 'Exited (0)',
     ips: address ? { [settings.network || 'bridge']: address } : {},
-    ports: running ? portTexts(settings) : [],
+    ports: running ? portTexts(container) : [],
     mounts: settings.volumes.map((destination) => ({
       source: `/data/www/${name}${settings.rootMount ? '' : destination}`,
       destination,

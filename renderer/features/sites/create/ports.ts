@@ -1,5 +1,7 @@
 interface PortChoice {
   key: string;
+  /** A port that is only exposed has the container's own number as its host port. */
+  isPublished: boolean;
   hostPort: number;
   containerPort: number;
 }
@@ -14,6 +16,7 @@ export function parsePort(text: unknown): PortChoice | undefined {
   if (!host) return undefined;
   return {
     key: container ? `${host}->${container}` : host,
+    isPublished: Boolean(container),
     hostPort: Number(host),
     containerPort: Number(container ?? host),
   };

@@ -1,14 +1,15 @@
 import { computed, onScopeDispose, shallowRef, watch } from 'vue';
 import { getAppTemplate } from '@/features/app-templates/catalogue';
-import { inspectContainer } from '@/features/containers/api';
+import { inspectContainer, listContainers } from '@/features/containers/api';
 import { MANAGED_BY_CONSOLE, MANAGED_BY_LABEL, type NodeContainer } from '@/features/containers/types';
 import { parseDockerRun } from './dockerRun';
 import { formOfContainer } from './fromContainer';
 import { formOfTemplate } from './fromTemplate';
+import { fixHostPorts } from './hostPorts';
 import { useContainerEditor } from './useContainerEditor';
 
 /** The container that the page was opened to edit, until the form is filled. Like the form, it outlives the page. */
-const wanted = shallowRef<NodeContainer>();
+const wanted = shallowRef<NodeContainer & { fixPorts: boolean }>();
 
 /** The three ways to fill the editor's form. One that fails throws and leaves the form as it was. */
 export function useContainerLoader() {
@@ -25,16 +26,21 @@ export function useContainerLoader() {
   onScopeDispose(discardLoad);
 
   /** Returns false when the load was discarded before its reply came. */
-  async function loadForEdit(nodeId: string, name: string): Promise<boolean> {
-    const read = inspectContainer(nodeId, name, { failed: '获取容器配置失败' });
+  async function loadForEdit(nodeId: string, name: string, fixPorts = false): Promise<boolean> {
+    const read = Promise.all([
+      inspectContainer(nodeId, name, { failed: '获取容器配置失败' }),
+      fixPorts && listContainers(nodeId),
+    ]);
     awaited.value = read;
     await Promise.allSettled([read]);
     if (awaited.value !== read) return false;
     awaited.value = undefined;
 
-    const record = await read;
+    const [record, containers] = await read;
     const managed = record.labels?.[MANAGED_BY_LABEL] === MANAGED_BY_CONSOLE;
-    replaceForm(formOfContainer(record), { type: 'edit', managed, nodeId });
+    const fields = formOfContainer(record);
+    if (containers) fields.ports = fixHostPorts(fields.ports, containers);
+    replaceForm(fields, { type: 'edit', managed, nodeId });
     return true;
   }
 
