@@ -60,13 +60,13 @@ describe.each([
     await app.shows('请输入站点域名');
     await app.shows('请输入回源地址');
     await dialog.getByLabel('站点域名').pressSequentially('https://Shop.test/\n\n例子.测试');
-    await dialog.getByLabel('回源地址').fill(' http://例子.测试 ');
+    await dialog.getByLabel('回源地址').fill(' 例子.测试:8080 ');
     await button(dialog, '创建').click();
     await row('shop.test').waitFor();
     await notice().waitFor();
     expect(lastCall(peerOf(), 'POST')?.body).toEqual({
       domains: '["shop.test","xn--fsqu00a.xn--0zwm56d"]',
-      backend: { scheme: 'http', host: 'xn--fsqu00a.xn--0zwm56d', port: 80 },
+      backend: { scheme: 'http', host: 'xn--fsqu00a.xn--0zwm56d', port: 8080 },
     });
 
     await page.getByPlaceholder('搜索域名...').fill(' SHOP');

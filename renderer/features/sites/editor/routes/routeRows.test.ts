@@ -70,6 +70,10 @@ test.each([
   ['https://例子.测试/v1', 'https://xn--fsqu00a.xn--0zwm56d:443/v1'],
   ['例子.测试', 'http://xn--fsqu00a.xn--0zwm56d:81'],
   ['fd00::1', 'http://[fd00::1]:81'],
+  ['192.168.1.100:8080', 'http://192.168.1.100:8080'],
+  ['app:8080/v1', 'http://app:8080/v1'],
+  ['[fd00::1]:8080', 'http://[fd00::1]:8080'],
+  ['fd00:0:0:0:0:0:0:1', 'http://[fd00:0:0:0:0:0:0:1]:81'],
 ])('a new route whose host is typed as %s leads to %s', (host, backend) => {
   const row: RouteRow = { ...newRouteRow(), host, port: 81 };
   onHostChange(row);

@@ -58,7 +58,7 @@ export function parseBackendURL(text: string): Address {
 function composeBackendURL({ scheme, host, port }: Address): string {
   if (!host) return '';
   const [server, path] = splitPath(host);
-  const bracketed = server.includes(':') && !server.startsWith('[') ? `[${server}]` : server;
+  const bracketed = /^[^[]*:.*:/.test(server) ? `[${server}]` : server;
   return `${scheme}://${bracketed}${port === null ? '' : `:${port}`}${path}`;
 }
 
@@ -66,10 +66,14 @@ function composeBackendURL({ scheme, host, port }: Address): string {
 export const withASCIIHost = (address: string) =>
   address.trim().replace(/(?<=^|^\w+:\/\/)[^/:?#]*[^!-~][^/:?#]*/, toASCIIHost);
 
-/** An address that was pasted as a whole goes into all its boxes. */
-export function onHostChange(row: RouteRow): void {
+/** With more colons it is an IPv6 address, unless that has brackets. */
+const ENDS_IN_PORT = /^(\[[^\]]*\]|[^:/?#]+):\d+(?=[/?#]|$)/;
+
+/** An address that was typed as a whole, or with its port, goes into all its boxes. */
+export function onHostChange(row: Address): void {
   const typed = withASCIIHost(row.host);
-  Object.assign(row, typed.includes('://') ? parseBackendURL(typed) : { host: typed });
+  const url = ENDS_IN_PORT.test(typed) ? `${row.scheme}://${typed}` : typed;
+  Object.assign(row, url.includes('://') ? parseBackendURL(url) : { host: typed });
 }
 
 const hasOneBackend = (route: SiteRoute) => route.backend.trim() !== '';
