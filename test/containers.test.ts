@@ -247,6 +247,18 @@ test('a node that refuses shows its reason in place of the cards', async () => {
   await card('mysql8').waitFor();
 });
 
+test.each(['restarting', 'paused'] as const)('a container that is %s can be stopped', async (state) => {
+  first.containers.get('web').state = state;
+  await app.button('刷新').click();
+  await card('web').locator('button[disabled]', { hasText: '终端' }).waitFor();
+  await fromMenu('web', '删除容器');
+  await app.shows('容器正在运行，请先停止容器再删除。');
+  await close(app.dialog('删除容器'));
+  await button(card('web'), '停止').click();
+  await button(card('web'), '启动').click();
+  await button(card('web'), '停止').waitFor();
+});
+
 test('only a stopped container is deleted, with its data and the password of its own node', async () => {
   const dialog = app.dialog('删除容器');
   await fromMenu('web', '删除容器');

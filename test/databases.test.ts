@@ -63,11 +63,12 @@ describe.each([
   const isMysql = name === 'MySQL';
   const server = () => first.databaseServers.get(container);
 
-  test('a stopped instance is started and becomes ready by itself', async () => {
-    first.containers.setRunning(first.containers.get(container), false);
+  test('an instance that keeps crashing is stopped, then started, and becomes ready by itself', async () => {
+    first.containers.get(container).state = 'restarting';
     server().startMilliseconds = Infinity;
     await app.visit(`/database/${route}`);
     await app.shows(`${name} 容器未运行`);
+    await app.button('停止').click();
     await app.button('启动').click();
     await app.shows(`${name} 服务启动中`);
     server().startMilliseconds = 0;

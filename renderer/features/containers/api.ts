@@ -1,12 +1,14 @@
 import { agent, isSuccess, type RequestOptions } from '@/lib/agent';
 import { path } from '@/lib/path';
 import { LEGACY_AGENT_LOGS_CLEAN_MESSAGE } from '@/lib/useAgentCompat';
-import type {
-  ContainerCreateRequest,
-  ContainerInspectRecord,
-  ContainerRecord,
-  ContainerStats,
-  ContainerUpdateRequest,
+import {
+  isStoppable,
+  type ContainerCreateRequest,
+  type ContainerInspectRecord,
+  type ContainerRecord,
+  type ContainerStats,
+  type ContainerUpdateRequest,
+  type NodeContainer,
 } from './types';
 
 const timeout = 15_000;
@@ -17,6 +19,12 @@ export async function listContainers(nodeId: string): Promise<ContainerRecord[]>
     failed: '获取容器列表失败',
   });
   return data?.containers ?? [];
+}
+
+/** Whether a container that does not run has to be stopped all the same. */
+export async function canBeStopped({ nodeId, container }: NodeContainer): Promise<boolean> {
+  const records = await listContainers(nodeId).catch(() => []);
+  return records.some((record) => record.name === container && isStoppable(record));
 }
 
 export async function inspectContainer(

@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue';
 import { useAction } from '@/composables/useAction';
 import { toast, type Question } from '@/lib/feedback';
 import { startContainer, stopContainer } from './api';
-import { isRunning, type ContainerRecord, type NodeContainer } from './types';
+import { isStoppable, type ContainerRecord, type NodeContainer } from './types';
 
 const timeout = 30_000;
 const key = ({ nodeId, container }: NodeContainer) => `${nodeId}/${container}`;
@@ -53,7 +53,7 @@ export function useContainerToggle(nodeIdOf: () => string, reload: () => unknown
   async function toggleContainer(container: Pick<ContainerRecord, 'name' | 'state'>): Promise<void> {
     const nodeId = nodeIdOf();
     if (!nodeId || namesByNode.has(nodeId)) return;
-    const [send, word] = isRunning(container) ? [stopContainer, '停止'] : [startContainer, '启动'];
+    const [send, word] = isStoppable(container) ? [stopContainer, '停止'] : [startContainer, '启动'];
     namesByNode.set(nodeId, container.name);
     try {
       await send(nodeId, container.name);

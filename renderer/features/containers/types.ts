@@ -12,7 +12,7 @@ export interface ContainerMount {
 export interface ContainerRecord {
   name: string;
   image: string;
-  /** Every state but "running" counts as not running. */
+  /** "running", "exited", "restarting", "paused" or another state of the engine. */
   state: string;
   /** The state as the agent words it for people. */
   status: string;
@@ -28,7 +28,12 @@ export interface ContainerRecord {
   labels?: Record<string, string> | null;
 }
 
-export const isRunning = ({ state }: Pick<ContainerRecord, 'state'>) => state === 'running';
+type Stateful = Pick<ContainerRecord, 'state'>;
+
+export const isRunning = ({ state }: Stateful) => state === 'running';
+
+/** One that keeps crashing ("restarting") and a paused one have to be stopped too: starting them does nothing. */
+export const isStoppable = ({ state }: Stateful) => ['running', 'restarting', 'paused'].includes(state);
 
 export interface PortBinding {
   hostIp: string;

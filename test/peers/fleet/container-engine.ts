@@ -21,7 +21,9 @@ type GivenSettings = Pick<ContainerSettings, 'name' | 'image'> & Partial<Contain
 
 export interface PeerContainer {
   settings: ContainerSettings;
-  running: boolean;
+  /** One that keeps crashing is "restarting". */
+  state: 'running' | 'exited' | 'restarting' | 'paused';
+  readonly running: boolean;
   /** The last start, as `performance.now()` counts. */
   startedAt: number;
   /** The first of the host ports that the last start chose. */
@@ -59,7 +61,7 @@ export function keepContainers() {
   let nextPort = FIRST_CHOSEN_PORT;
 
   function setRunning(container: PeerContainer, running: boolean): void {
-    container.running = running;
+    container.state = running ? 'running' : 'exited';
     if (running) {
       container.startedAt = performance.now();
       container.chosenPort = nextPort;
@@ -82,7 +84,10 @@ export function keepContainers() {
       const number = addresses++;
       const container: PeerContainer = {
         settings: completed(settings),
-        running: false,
+        state: 'exited',
+        get running() {
+          return this.state === 'running';
+        },
         startedAt: 0,
         chosenPort: 0,
         ip: `172.18.${Math.floor(number / 250)}.${(number % 250) + 2}`,

@@ -24,13 +24,13 @@ const portTexts = ({ settings: { ports, networkMode }, chosenPort }: PeerContain
   });
 
 function listEntry(container: PeerContainer) {
-  const { settings, running, created } = container;
+  const { settings, running, state, created } = container;
   const { name, image, labels } = settings;
   const address = addressOf(container);
   return {
     name,
     image,
-    state: running ? 'running' : 'exited',
+    state,
     status: running ? 'Up 2 hours' : 'Exited (0)',
     ips: address ? { [settings.network || 'bridge']: address } : {},
     ports: running ? portTexts(container) : [],
@@ -81,14 +81,16 @@ export const containerRoutes: Family = ({ answer, containers, tasks, root }) => 
 
   for (const verb of ['start', 'stop']) {
     answer(`POST /containers/:name/${verb}`, ({ params }) => {
-      containers.setRunning(containers.get(params.name), verb === 'start');
+      const container = containers.get(params.name);
+      // Starting any other one does nothing, and is no error.
+      if (verb === 'stop' || container.state === 'exited') containers.setRunning(container, verb === 'start');
       return good();
     });
   }
 
   answer('DELETE /containers/:name', ({ params, query }) => {
-    const { running, settings } = containers.get(params.name);
-    if (running) throw new Refusal('容器正在运行，无法删除', 409);
+    const { state, settings } = containers.get(params.name);
+    if (state !== 'exited') throw new Refusal('容器正在运行，无法删除', 409);
     containers.remove(settings.name);
     if (query.get('purgeData') === 'true')
       rmSync(dataFolder(settings.name), { recursive: true, force: true });

@@ -1,3 +1,4 @@
+import { canBeStopped } from '@/features/containers/api';
 import type { ContainerInspectRecord } from '@/features/containers/types';
 import { readServerStatus } from '@/features/databases/api';
 import { findContainer } from '@/features/databases/findContainer';
@@ -24,6 +25,8 @@ export interface Finding {
   inspectData?: ContainerInspectRecord | null;
   rootPassword: string;
   status?: DatabaseServerStatus;
+  /** The container keeps crashing or is paused, so it does not run and has to be stopped all the same. */
+  isStuck?: boolean;
   /** What ended the check early. */
   failure?: unknown;
 }
@@ -49,13 +52,15 @@ export async function checkInstance(engine: Engine, instance: Instance): Promise
   const finding: Finding = { rootPassword: '' };
   try {
     finding.inspectData = await findContainer(instance);
-    if (!isRunning(finding)) return finding;
-
-    if (engine.needsRootPassword) {
-      finding.rootPassword = await readStoredPassword(engine, instance);
-      if (!finding.rootPassword) return finding;
+    if (isRunning(finding)) {
+      if (engine.needsRootPassword) {
+        finding.rootPassword = await readStoredPassword(engine, instance);
+        if (!finding.rootPassword) return finding;
+      }
+      finding.status = await readServerStatus({ ...instance, password: finding.rootPassword });
     }
-    return { ...finding, status: await readServerStatus({ ...instance, password: finding.rootPassword }) };
+    if (!isRunning(finding)) finding.isStuck = await canBeStopped(instance);
+    return finding;
   } catch (failure) {
     return { ...finding, failure };
   }

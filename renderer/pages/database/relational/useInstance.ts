@@ -147,6 +147,7 @@ export function useInstance(engine: Engine) {
     availableContainers,
     inspectData: computed(() => finding.value?.inspectData),
     containerRunning: computed(() => !!finding.value && isRunning(finding.value)),
+    isStuck: computed(() => !!finding.value?.isStuck),
     /** The instance's password and state have been read, as far as there are any. */
     isKnown: computed(() => !!finding.value && knowsSettings(engine, finding.value)),
     databases,
