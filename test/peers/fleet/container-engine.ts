@@ -67,7 +67,8 @@ export function keepContainers() {
       container.chosenPort = nextPort;
       nextPort += Object.keys(container.settings.ports).length;
     }
-    container.log += `${new Date().toISOString()} ${container.settings.image} ${running ? 'started' : 'stopped'}\n`;
+    const event = running ? 'started' : 'stopped';
+    container.log += `\x1b[90m${new Date().toISOString()}\x1b[0m ${container.settings.image} \x1b[1m${event}\x1b[0m\n`;
   }
 
   return {
