@@ -215,6 +215,14 @@ test('an edge site takes its content from an archive or from an address', async 
   await button(content, '清除并切回上传模式').click();
   await button(content, '上传内容').waitFor();
   expect(master.sites.known(1).content_url).toBe('');
+
+  master.sites.known(1).content_url = 'https://files.test/site.zip';
+  await app.button('刷新').click();
+  await button(content, '保存').waitFor();
+  await content.getByText('上传 ZIP').click();
+  await button(content, '清除外部 URL').click();
+  await content.getByText('上传的 ZIP 不会生效').waitFor({ state: 'detached' });
+  expect(master.sites.known(1).content_url).toBe('');
 });
 
 test('Caddy stops and starts, and its tag follows', async () => {
