@@ -241,7 +241,6 @@ describe('the cloud certificates', () => {
     expect(sent('/credential/save')).toMatchObject({ id: 2, provider: 'rainyun' });
     expect(sent('/cert/apply')).toEqual({ name: 'CDN', domains: ['a.b.example.org'], credential_id: 2 });
 
-    await app.button('刷新').click();
     const renewal = row('CDN').locator('.el-switch');
     const isOn = () => renewal.getByRole('switch', { includeHidden: true }).getAttribute('aria-checked');
     l2.faults.set('/cert/3', { refuse: '正在续期' });

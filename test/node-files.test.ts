@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
@@ -283,6 +283,29 @@ test('a folder is packed, unpacked, copied, moved, renamed, downloaded and delet
   await answer('批量删除确认', '确认删除');
   await finishTask();
   await expect.poll(names).toEqual([SITE]);
+});
+
+test('what changes in the background appears by itself, and the ticks stay', async () => {
+  await openFolder('/打包', { '甲.txt': '', '乙/丙.txt': '' });
+  first.tasks.pause();
+  await press(row('乙'), '压缩');
+  await answer('压缩文件', '开始压缩');
+  await app.closeMonitor();
+  await tick(row('甲.txt'));
+  first.tasks.resume();
+  await row('乙.zip').waitFor();
+  await app.shows('已选择 1 项');
+
+  await app.button('添加到剪切板').click();
+  await app.button('乙').click();
+  await tick(clipboard().getByRole('row', { name: '甲.txt' }));
+  first.answer('POST /file/copy', () => {
+    writeFileSync(onFirst('打包/乙/甲.txt'), '');
+    return good();
+  });
+  await app.button('复制到当前目录').click();
+  await answer('复制确认', '复制');
+  await row('甲.txt').waitFor();
 });
 
 test('a double click opens one folder, and does not answer the question that it asks', async () => {

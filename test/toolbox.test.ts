@@ -133,6 +133,8 @@ test('services, swap and clock are put in order', async () => {
   await page.keyboard.press('Escape');
   await monitor.waitFor({ state: 'hidden' });
 
+  await card('SWAP 虚拟内存').getByText('总量: 0MB').waitFor();
+
   const clock = card('时间校准');
   const autoSync = clock.getByRole('switch');
   first.faults.set('/time/config', { refuse: '没有权限' });

@@ -34,11 +34,13 @@ export function onTaskMonitorClose(listener: () => unknown): void {
 }
 
 const backgroundTaskEnded = createEventHook<void>();
+/** Runs a function when a task has ended that the monitor left running. The operator may be at work on the page. */
+export const onBackgroundTaskEnd = backgroundTaskEnded.on;
 
 /** Reads again what a task may have changed: when the monitor closes, and when a task that it left running has ended. */
 export function reloadAfterTasks(reload: () => unknown): void {
   onTaskMonitorClose(reload);
-  backgroundTaskEnded.on(reload);
+  onBackgroundTaskEnd(reload);
 }
 
 /** Shows a long operation that has just begun. A server that named no task leaves nothing to show. */

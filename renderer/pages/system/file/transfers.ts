@@ -30,14 +30,15 @@ export function useDownload() {
 
 const OPERATION_NAMES = { copy: '复制', move: '移动' };
 
-/** Copies or moves entries of the clipboard into a folder of their node. */
-export function usePaste() {
+/** Copies or moves entries of the clipboard into a folder of their node. `done` is told of what needed no task. */
+export function usePaste(done: () => unknown) {
   const monitor = useTaskMonitor();
   const clipboard = useClipboard();
 
   async function handleClipboardPaste(destination: NodeFolder, paste: Paste) {
     const task = await pasteEntries(destination, paste);
-    monitor.open(task?.taskId, destination.nodeId);
+    if (task?.taskId) monitor.open(task.taskId, destination.nodeId);
+    else done();
     if (paste.operation === 'move')
       clipboard.removeByIds(clipboard.itemsAt(destination.nodeId, paste.items).map(({ id }) => id));
   }

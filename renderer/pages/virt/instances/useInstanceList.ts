@@ -1,7 +1,7 @@
 import { computed, watch, type Ref } from 'vue';
 import { usePoll } from '@/composables/usePoll';
 import { useRemote } from '@/composables/useRemote';
-import { onTaskMonitorClose } from '@/features/tasks/useTaskMonitor';
+import { reloadAfterTasks } from '@/features/tasks/useTaskMonitor';
 import { isRefusal, listInstances, readEnvironment } from '@/features/virt/api';
 import { toast } from '@/lib/feedback';
 
@@ -28,7 +28,7 @@ export function useInstanceList(nodeId: Ref<string>) {
     () => envReady.value && !loading.value,
     (isRead) => (isRead ? poll.start() : poll.stop()),
   );
-  onTaskMonitorClose(list.loadQuietly);
+  reloadAfterTasks(list.loadQuietly);
 
   // A list that outlives a missed read is still what the page shows.
   const error = computed(() => (list.data.value ? '' : list.error.value));
