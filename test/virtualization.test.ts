@@ -123,10 +123,24 @@ test('a container and a blank machine are created, and a refusal keeps the form'
   expect(lastChange().body).toEqual({
     name: 'win',
     type: 'virtual-machine',
-    start: true,
+    start: false,
     empty: true,
     disk_size_gb: 20,
   });
+});
+
+test('a machine that ignores the power button is stopped by force', async () => {
+  await app.visit('/virt/instances');
+  await button(card('win'), '启动').click();
+  await finishTask();
+  await button(card('win'), '停止').click();
+  await confirm('操作确认', '确定');
+  await app.shows('实例未在限定时间内关机');
+  await confirm('强制停止', '强制停止');
+  await finishTask();
+  first.virt.get('win').ignoresPowerButton = false;
+  await button(card('win'), '启动').click();
+  await finishTask();
 });
 
 test('the text console connects, and a new password is recorded', async () => {
@@ -312,7 +326,7 @@ test('a stopped instance is exported, downloaded and imported under another name
   await close(drawer());
 });
 
-test('a cached image and a running instance are deleted', async () => {
+test('a cached image and a broken instance are deleted', async () => {
   await app.button('镜像缓存').click();
   await button(row(app.dialog('镜像缓存'), 'ubuntu 24.04 cloud'), '删除').click();
   await confirm('删除确认', '确认删除');
@@ -322,6 +336,9 @@ test('a cached image and a running instance are deleted', async () => {
   await button(card('copy'), '启动').click();
   await finishTask();
   await card('copy').getByText('运行中').waitFor();
+  first.virt.get('copy').status = 'Error';
+  await app.button('刷新').click();
+  await card('copy').getByText('错误').waitFor();
   first.faults.set('/virt/instances/copy', { refuse: '实例受保护' });
   await button(card('copy'), '删除').click();
   await app.button('确认删除').click();
@@ -346,7 +363,7 @@ test('late replies show under no other instance or node, and a refused list says
   await page.getByRole('tooltip', { name: '请先启动实例' }).waitFor();
   await close(drawer());
 
-  second.virt.add({ name: 'web', status: 'Error' });
+  second.virt.add({ name: 'web', status: 'Stopping' });
   const lateList = first.faults.hold('/virt/instances');
   await app.button('刷新').click();
   await app.pickNode('乙');

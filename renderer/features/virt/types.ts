@@ -8,7 +8,7 @@ export interface InstanceFacts {
   name?: string;
   /** "virtual-machine"; anything else is a container. */
   type?: string;
-  /** "Running", "Stopped" or "Frozen"; anything else is a transition. */
+  /** "Running", "Stopped", "Frozen" or "Error"; anything else is a transition. */
   status?: string;
   image_os?: string;
   image_release?: string;

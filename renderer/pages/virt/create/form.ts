@@ -106,7 +106,8 @@ export function buildPayload(form: InstanceForm) {
   return {
     name: form.name.trim(),
     type,
-    start,
+    // A blank disk has nothing to boot: first a disc must be put in.
+    start: start && !empty,
     ...(empty ? { empty } : { password, source: { mirror, alias: versionOf(form)?.alias } }),
     ports: hasPorts(form) && ports.length ? ports.flatMap(entriesOf) : undefined,
     limits_cpu: cpu ? String(cpu) : undefined,

@@ -8,8 +8,9 @@ const SUBMIT = failingAs('提交失败');
 
 export type StateAction = 'start' | 'stop' | 'restart';
 
-export const changeState = ({ nodeId, name }: InstanceRef, action: StateAction) =>
-  agent(nodeId).put<TaskRef>(path`/virt/instances/${name}/state`, { action, force: false }, SUBMIT);
+/** With `force` the instance is cut off; without, it is asked to shut down. */
+export const changeState = ({ nodeId, name }: InstanceRef, action: StateAction, force: boolean) =>
+  agent(nodeId).put<TaskRef>(path`/virt/instances/${name}/state`, { action, force }, SUBMIT);
 
 export const deleteInstance = ({ nodeId, name }: InstanceRef, force: boolean) =>
   agent(nodeId).delete<TaskRef>(path`/virt/instances/${name}` + (force ? '?force=1' : ''), SUBMIT);

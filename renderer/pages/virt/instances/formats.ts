@@ -9,6 +9,7 @@ export const STATUS_MAP: TagTable = {
   Running: { label: '运行中', tag: 'success' },
   Stopped: { label: '已停止', tag: 'info' },
   Frozen: { label: '已冻结', tag: 'warning' },
+  Error: { label: '错误', tag: 'danger' },
 };
 
 const DIGITS = { decimals: { KB: 1, MB: 1, GB: 2 }, largest: 'GB' } as const;

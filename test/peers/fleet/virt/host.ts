@@ -40,6 +40,8 @@ export interface Instance {
   initial_user: string;
   initial_password: string;
   address: string;
+  /** Only a forced stop or restart ends it. */
+  ignoresPowerButton: boolean;
   ports: PortDevice[];
   nics: Nic[];
   snapshots: Snapshot[];
@@ -111,6 +113,7 @@ export function keepVirtHost() {
         initial_user: '',
         initial_password: '',
         address: `10.88.${Math.floor(lastAddress / 256)}.${lastAddress % 256}`,
+        ignoresPowerButton: false,
         ports: [],
         nics: [{ name: 'eth0', nictype: 'bridged', network: 'incusbr0' }],
         snapshots: [],

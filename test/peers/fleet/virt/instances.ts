@@ -59,6 +59,7 @@ export const virtInstances: Family = (peer) => {
         limit_memory: body.limits_memory ?? '',
         initial_user: os === 'rockylinux' ? 'rocky' : os,
         initial_password: body.password ?? '',
+        ignoresPowerButton: Boolean(body.empty),
         ports: (body.ports ?? []).map((port: object, index: number) => ({ name: `port${index}`, ...port })),
         ...(body.disk_size_gb && { root_disk: { pool: 'default', size: `${body.disk_size_gb}GiB` } }),
       });
@@ -73,11 +74,13 @@ export const virtInstances: Family = (peer) => {
     return taskReply(peer, 'virt-delete', () => virt.remove(name));
   });
 
-  answer('PUT /virt/instances/:name/state', ({ params, body: { action } }) => {
+  answer('PUT /virt/instances/:name/state', ({ params, body: { action, force } }) => {
     const instance = virt.get(params.name);
     if (isRunning(instance) === (action === 'start'))
       throw new Refusal(isRunning(instance) ? '实例已在运行' : '实例未运行', 409);
     return taskReply(peer, `virt-${action}`, () => {
+      if (action !== 'start' && !force && instance.ignoresPowerButton)
+        throw new Error('实例未在限定时间内关机');
       instance.status = action === 'stop' ? 'Stopped' : 'Running';
       instance.last_used_at = timeText();
     });
