@@ -206,8 +206,10 @@ test('keys, pasted text, mouse and wheel arrive from the console window, and fro
   expect(await box.isVisible()).toBe(false);
 
   await window.button('发送 Esc 到虚拟机').click();
+  await window.button('发送 Ctrl+Alt+Del 到虚拟机').click();
   await keyboard.press('Meta');
-  await arrives('+esc', '-esc', '+meta_l', '-meta_l');
+  const together = ['+ctrl', '+alt', '+delete', '-delete', '-alt', '-ctrl'];
+  await arrives('+esc', '-esc', ...together, '+meta_l', '-meta_l');
 });
 
 test('each way to lose the machine is said in Chinese, and "重新连接" brings it back', async () => {
