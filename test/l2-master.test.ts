@@ -207,6 +207,7 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   await button(card, '保存').click();
   await app.shows('SMTP 主机、端口、发件邮箱不能为空');
   await card.getByLabel('SMTP 主机').fill('smtp.例子.测试');
+  await card.getByLabel('用户名').fill('noreply');
   await card.getByLabel('密码').fill('授权码');
   await card.getByLabel('发件邮箱').fill('noreply');
   await button(card, '保存').click();
@@ -217,13 +218,25 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   expect(bodySent(master, 'PUT', '/alert/smtp')).toEqual({
     host: 'smtp.xn--fsqu00a.xn--0zwm56d',
     port: 465,
-    username: '',
+    username: 'noreply',
     password: '授权码',
     from: 'noreply@example.com',
     use_tls: true,
   });
   await button(card, '发送测试邮件').click();
   await app.shows('测试邮件已加入发送队列');
+  await close(drawer);
+
+  // A new page knows the sender alone, and must not wipe the login.
+  await app.visit('/cluster/l2');
+  await open('告警通知', '告警通知');
+  await card.getByLabel('SMTP 主机').fill('smtp.example.com');
+  await button(card, '保存').click();
+  await button(app.dialog('提示'), '取消').click();
+  await card.getByLabel('SMTP 主机').fill('');
+  await button(card, '发送测试邮件').click();
+  await expect.poll(() => master.calls.filter(({ path }) => path === '/alert/test')).toHaveLength(2);
+  expect(bodySent(master, 'PUT', '/alert/smtp')).toMatchObject({ username: 'noreply' });
 
   await button(card, '清除配置').click();
   await confirm();
