@@ -371,7 +371,11 @@ test('a PHP environment is created, given its owner, a preset, extensions and a 
   await holds(section('当前运行方案'), '512M');
 
   await openTab('扩展');
-  await drawer().getByRole('combobox', { name: '选择要安装的扩展' }).fill('red');
+  const choice = drawer().getByRole('combobox', { name: '选择要安装的扩展' });
+  // PHP has it under the name "Zend OPcache".
+  await choice.fill('opcache');
+  await app.shows('无匹配数据');
+  await choice.fill('red');
   await page.getByRole('option', { name: 'redis' }).click();
   await app.choose('选择要安装的扩展', 'xdebug');
   await runTask(button(drawer(), '安装选中（2）'), '安装');
