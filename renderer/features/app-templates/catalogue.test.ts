@@ -50,6 +50,11 @@ test('every template is one that the store can show and the editor can send', ()
   expect(apps.filter(({ images }) => !images.length).map(({ id }) => id)).toEqual(['dosgame']);
 });
 
+test('no two applications take the same port of a node', () => {
+  const taken = apps.flatMap(({ ports }) => ports.map(({ hostPort }) => hostPort).filter(Boolean));
+  expect(taken).toEqual([...new Set(taken)]);
+});
+
 test('the names and labels by which other pages find their containers', () => {
   const locked = apps.filter(({ nameLocked }) => nameLocked).map(({ containerName }) => containerName);
   expect(locked).toEqual(['caddy', 'mysql8', 'pg18', 'mysql9', 'mysql5', 'redis', 'phpmyadmin']);

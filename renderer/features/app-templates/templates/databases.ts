@@ -5,6 +5,14 @@ const MYSQL_ROOT_PASSWORD = passwordField('MYSQL_ROOT_PASSWORD', {
   description: 'MySQL root 用户的初始密码',
 });
 
+const REDIS_FOLDER = '/usr/local/etc/redis';
+/** The image has no configuration file, and the server does not start on a missing one. */
+const START_REDIS = [
+  `touch ${REDIS_FOLDER}/redis.conf`,
+  `chown -R redis ${REDIS_FOLDER}`,
+  `exec docker-entrypoint.sh redis-server ${REDIS_FOLDER}/redis.conf`,
+].join(' && ');
+
 export const DATABASE_APPS = category('db', [
   {
     id: 'mysql8',
@@ -61,7 +69,7 @@ export const DATABASE_APPS = category('db', [
     fields: [MYSQL_ROOT_PASSWORD],
     initFiles: ['/etc/my.cnf'],
     detail:
-      'MySQL 的 9.x 版本，包含较新的特性，已不支持 mysql_native_password 认证，较旧的程序请选用 MySQL 8。使用官方镜像，数据保存在 /var/lib/mysql。',
+      'MySQL 的 9.x 版本，包含较新的特性，已不支持 mysql_native_password 认证；需要它的旧程序请选用 MySQL 5，或选用 MySQL 8 并在启动命令中加上 --mysql-native-password=ON。使用官方镜像，数据保存在 /var/lib/mysql。',
     login: 'root / 安装时生成的 MYSQL_ROOT_PASSWORD',
     firstUse: '其他容器通过 mysql9:3306 连接；安装后可在“MySQL 管理”中创建数据库和用户',
     behindCaddy: false,
@@ -83,7 +91,6 @@ export const DATABASE_APPS = category('db', [
       '--lower_case_table_names=1',
     ].join(' '),
     fields: [MYSQL_ROOT_PASSWORD],
-    initFiles: ['/etc/mysql/my.cnf'],
     detail:
       'MySQL 的 5.7 与 5.6 版本，官方已停止维护，仅供无法升级的旧程序使用。使用官方镜像，默认字符集为 utf8mb4，表名不区分大小写，数据保存在 /var/lib/mysql。',
     login: 'root / 安装时生成的 MYSQL_ROOT_PASSWORD',
@@ -98,10 +105,9 @@ export const DATABASE_APPS = category('db', [
     icon: 'redis',
     images: ['redis:8.8.0', 'redis:8.8.1', 'redis:8.8.2'],
     ports: [port(6379, 6379)],
-    volumes: ['/data', '/usr/local/etc/redis'],
+    volumes: ['/data', REDIS_FOLDER],
     containerName: 'redis',
-    command: 'redis-server /usr/local/etc/redis/redis.conf',
-    initFiles: ['/usr/local/etc/redis/redis.conf'],
+    command: `sh -c "${START_REDIS}"`,
     detail:
       '高性能的内存键值数据库，常用作缓存、会话存储和消息队列。使用官方镜像，按 /usr/local/etc/redis/redis.conf 启动，持久化文件保存在 /data。',
     firstUse: '默认无密码，需在 redis.conf 中用 requirepass 设置；其他容器通过 redis:6379 连接',
@@ -115,12 +121,11 @@ export const DATABASE_APPS = category('db', [
     icon: 'phpmyadmin',
     images: ['phpmyadmin:5.2.3'],
     ports: [port(80, 8880)],
-    volumes: ['/usr/local/etc/php/conf.d'],
     containerName: 'phpmyadmin',
     runAsRoot: false,
-    env: [TIME_ZONE, { key: 'PMA_ARBITRARY', value: '1' }],
+    env: [TIME_ZONE, { key: 'PMA_ARBITRARY', value: '1' }, { key: 'UPLOAD_LIMIT', value: '100M' }],
     detail:
-      '在浏览器中管理 MySQL：浏览和编辑数据、执行 SQL、导入导出。使用官方镜像，可连接任意数据库服务器；自定义的 PHP 配置放在 /usr/local/etc/php/conf.d。',
+      '在浏览器中管理 MySQL：浏览和编辑数据、执行 SQL、导入导出。使用官方镜像，可连接任意数据库服务器；导入文件的大小上限由环境变量 UPLOAD_LIMIT 设置。',
     firstUse: '登录页填写数据库服务器地址（如 mysql8）及数据库自身的账号密码',
   },
   {

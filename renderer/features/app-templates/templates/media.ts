@@ -117,7 +117,8 @@ export const MEDIA_APPS = category('media', [
     icon: 'bilibili',
     images: ['chigusa/bililive-go:v0.7.39', 'chigusa/bililive-go:v0.7.38'],
     ports: [port(8080)],
-    volumes: ['/srv/bililive'],
+    volumes: ['/srv/bililive', '/etc/bililive-go'],
+    initFiles: ['/etc/bililive-go/config.yml'],
     detail:
       '监测多个直播平台的直播间，开播后自动录制。使用官方镜像，录像保存在 /srv/bililive，请留意节点的磁盘空间。',
     firstUse: '默认无登录认证，在网页中添加直播间即可录制',

@@ -182,7 +182,7 @@ export const RUNTIME_APPS = category('runtime', [
     detail:
       '运行已编译好的 Linux 程序，不带任何语言环境。可选 Debian 精简镜像或 Ubuntu 镜像，程序及其数据放在 /app。',
     firstUse:
-      '安装后容器处于空闲状态，请上传与节点架构相符的程序，再到“可执行文件托管”中管理；端口默认只发布在节点的 127.0.0.1 上',
+      '安装后容器处于空闲状态，请上传与节点架构相符的程序，再到“可执行文件托管”中管理；镜像不带 CA 证书，程序要访问 HTTPS 时，请上传 cacert.pem 到 /app，并设置环境变量 SSL_CERT_FILE=/app/cacert.pem；端口默认只发布在节点的 127.0.0.1 上',
     behindCaddy: false,
   },
 ]);

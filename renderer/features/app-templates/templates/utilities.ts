@@ -51,8 +51,8 @@ export const UTILITY_APPS = category('util', [
       'stirlingtools/stirling-pdf:2.14.3-fat',
       'stirlingtools/stirling-pdf:2.14.3-ultra-lite',
     ],
-    ports: [port(8080, 8080)],
-    volumes: ['/usr/share/tesseract-ocr/5/tessdata', '/configs', '/logs'],
+    ports: [port(8080, 8280)],
+    volumes: ['/usr/share/tessdata', '/configs', '/logs'],
     env: [TIME_ZONE, { key: 'DOCKER_ENABLE_SECURITY', value: 'false' }],
     detail:
       '在浏览器中合并、拆分、压缩、转换和识别 PDF。另有功能最全的 fat 与最精简的 ultra-lite 变体；配置保存在 /configs，文字识别的语言包放在 tessdata 目录。',
