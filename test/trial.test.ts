@@ -26,7 +26,7 @@ const terminalOutput = (page: Page, nodeId: number, typed: string) =>
 test('npm run peers alone gives a console with stand-ins, and leaves nothing behind', async () => {
   const { page, folder, ownData, exited, close } = await openTrialConsole();
   onTestFinished(close);
-  expect(await page.evaluate(() => api.nodeList())).toHaveLength(5);
+  expect(await page.evaluate(() => api.nodeList())).toHaveLength(6);
   expect(await page.evaluate(() => api.dnspodDomainSimpleList({ credentialId: 1 }))).toHaveLength(2);
   expect(await page.evaluate(() => api.edgeoneZoneSimpleList({ credentialId: 1 }))).toHaveLength(3);
 

@@ -23,6 +23,20 @@ const portTexts = ({ settings: { ports, networkMode }, chosenPort }: PeerContain
     return bindings.map(({ hostIp, hostPort }) => `${hostIp}:${hostPort || chosenPort + index}->${target}`);
   });
 
+/** As the engine words it for people. */
+function statusOf({ state, startedAt }: PeerContainer): string {
+  if (state === 'exited') return 'Exited (0)';
+  const seconds = Math.floor((performance.now() - startedAt) / 1000);
+  const age =
+    seconds < 60
+      ? `${seconds} seconds`
+      : seconds < 3600
+        ? `${Math.floor(seconds / 60)} minutes`
+        : `${Math.floor(seconds / 3600)} hours`;
+  if (state === 'restarting') return `Restarting (1) ${age} ago`;
+  return state === 'paused' ? `Up ${age} (Paused)` : `Up ${age}`;
+}
+
 function listEntry(container: PeerContainer) {
   const { settings, running, state, created } = container;
   const { name, image, labels } = settings;
@@ -31,7 +45,7 @@ function listEntry(container: PeerContainer) {
     name,
     image,
     state,
-    status: running ? 'Up 2 hours' : 'Exited (0)',
+    status: statusOf(container),
     ips: address ? { [settings.network || 'bridge']: address } : {},
     ports: running ? portTexts(container) : [],
     mounts: settings.volumes.map((destination) => ({

@@ -15,7 +15,7 @@ export async function installDatabases(page: Page, nodeId: number, node: FleetPe
     const labels = { 'managed-by': 'kvr', 'appstore-id': name };
     const container = node.containers.run({ name, image, ports, env: [...env], labels });
     // Long enough ago for its server to be up.
-    container.startedAt = -Infinity;
+    container.startedAt -= 2 * 3_600_000;
   }
   await page.evaluate(
     (stored) => api.serviceCredUpsert({ ...stored, serviceType: 'mysql', containerName: 'mysql8' }),

@@ -20,6 +20,9 @@ export const NODES: { id: number; type: NodeType; remark: string }[] = [
   { id: 905, type: '4', remark: '新装的虚拟化节点' },
 ];
 
+/** Nobody answers at its address. */
+const DEAD_NODE = { id: 906, type: '2', address: '127.0.0.1:1', remark: '连不上的监控节点' } as const;
+
 const INSTANCES = [
   { name: 'web', limit_cpu: '2', limit_memory: '2GiB', auto_start: true },
   { name: 'staging', status: 'Stopped' },
@@ -39,6 +42,7 @@ export async function startTrialFleet(
     nodes.set(id, node);
     await addSampleProbes(page, id);
   }
+  await page.evaluate((node) => api.nodeAdd(node), DEAD_NODE);
   const l2 = await fleet.startL2();
   onStarted('l2', l2);
 
@@ -49,6 +53,7 @@ export async function startTrialFleet(
   addSampleDatabases(general);
   installEnvironments(general);
   addSampleBackups(general, 'php-blog');
+  general.containers.run({ name: 'crashing-app', image: 'nginx:1.29.4' }).state = 'restarting';
   for (const instance of INSTANCES) nodes.get(904)!.virt.add(instance);
 
   await setUpL2(page, [901, 903]);
