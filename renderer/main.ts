@@ -7,11 +7,13 @@ import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import App from './App.vue';
 import { containDoubleClicks } from './lib/doubleClick';
+import { keepEnterFromSwitches } from './lib/enterKey';
 import { directEscape } from './lib/escapeKey';
 import { chooseInitialFocus } from './lib/initialFocus';
 import { router } from './shell/router';
 
 chooseInitialFocus();
 directEscape();
+keepEnterFromSwitches();
 containDoubleClicks();
 createApp(App).use(createPinia()).use(router).use(ElementPlus, { locale: zhCn }).mount('#app');
