@@ -121,6 +121,52 @@ test('a double click leaves the question that its first click has asked', async 
   await question.waitFor({ state: 'hidden' });
 });
 
+test('Enter leaves switches alone, and saves no route that is half filled in', async () => {
+  const site = node.sites.add({ domains: '["a.test"]', rate_limit: '{"enabled":true}' });
+  await app.visit(`/website/site/edit?nodeId=1&siteId=${site.id}`);
+  const card = (name: string) => page.getByRole('group', { name });
+  const editor = page.getByRole('dialog');
+
+  await button(card('CC 防护'), '编辑').click();
+  const toggle = editor.getByRole('switch', { name: '启用 CC 防护' });
+  await expectFocus('选择方案');
+  await toggle.press('Enter');
+  await stays();
+  expect(await toggle.getAttribute('aria-checked')).toBe('true');
+  await toggle.press('Space');
+  await expect.poll(() => toggle.getAttribute('aria-checked')).toBe('false');
+  await press('Escape');
+  await editor.waitFor({ state: 'hidden' });
+
+  await button(card('反向代理与路由'), '编辑').click();
+  await app.button('+ 添加路由').click();
+  await editor.getByLabel('匹配路径').press('Enter');
+  await editor.getByText('多后端负载均衡').click();
+  await button(editor, '+ 添加').click();
+  await press('Escape');
+  await expectFocus('+ 添加');
+  await stays();
+  await press('Escape');
+  await editor.waitFor({ state: 'hidden' });
+  expect(node.calls.filter(({ method }) => method === 'PUT')).toEqual([]);
+});
+
+test('a double click removes one row', async () => {
+  const site = node.sites.add({ domains: '["a.test","b.test","c.test"]' });
+  await app.visit(`/website/site/edit?nodeId=1&siteId=${site.id}`);
+  const tags = page.getByRole('group', { name: '绑定域名' }).locator('.el-tag');
+  await tags.first().locator('.el-tag__close').dblclick();
+  await app.settled();
+  expect(await tags.allInnerTexts()).toEqual(['b.test', 'c.test']);
+
+  await app.visit('/node/container-editor');
+  const variables = page.getByRole('group', { name: '环境变量' });
+  for (let row = 0; row < 3; row++) await button(variables, '+ 添加').click();
+  await button(variables, '删除').first().dblclick();
+  await app.settled();
+  expect(await button(variables, '删除').count()).toBe(2);
+});
+
 test("the window's own buttons work beside an open form, which keeps what was typed", async () => {
   await app.visit('/tasks/queue');
   await app.button('创建').click();
