@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { movesWindow } from './drag-regions';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -195,6 +196,28 @@ test('a terminal has the keyboard as soon as it says that it is connected', asyn
   await closeToolbox();
 });
 
+test('a terminal keeps the keys that follow a click beside it', async () => {
+  const terminal = app.dialog('宿主终端');
+  await openToolbox('甲');
+  await app.button('打开终端').click();
+  await terminal.getByText('已连接').waitFor();
+  const places = {
+    title: () => terminal.getByText('宿主终端').click(),
+    shade: () => page.mouse.click(5, 300),
+    button: () => button(terminal, '清屏').click(),
+  };
+  for (const [place, click] of Object.entries(places)) {
+    await click();
+    // Escape and "l" are one command to the shell, which changes nothing on an empty line.
+    await page.keyboard.press('Escape');
+    await page.keyboard.type(`lecho $((6 * 7)) ${place}\n`);
+    await terminal.getByText(`42 ${place}`).waitFor();
+  }
+  await button(terminal, '关闭').click();
+  await terminal.waitFor({ state: 'hidden' });
+  await closeToolbox();
+});
+
 test('a shell of the node fits its window, takes Chinese and draws whole screens', async () => {
   const terminal = page.getByRole('dialog', { name: '宿主终端' });
   const screen = () => terminal.locator('.xterm-rows > div').allTextContents();
@@ -205,7 +228,7 @@ test('a shell of the node fits its window, takes Chinese and draws whole screens
   await openToolbox('甲');
   await app.button('打开终端').click();
   await terminal.getByText('正在连接终端...').waitFor();
-  await page.keyboard.press('Escape');
+  await button(terminal, '关闭').click();
   await terminal.waitFor({ state: 'hidden' });
   await late.release();
   await app.settled();

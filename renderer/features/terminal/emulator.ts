@@ -26,6 +26,8 @@ const pastesWithCtrl = !navigator.platform.startsWith('Mac');
 const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   pastesWithCtrl && key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
 
+const layerOf = (element: Element) => element.closest('.el-overlay');
+
 /**
  * Output that comes while the last piece is still being parsed is written as one: the emulator lets a frame be drawn
  * after every few pieces, and a flood of short ones would take several times as long.
@@ -84,16 +86,31 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
   if (!onResize) terminal.onCursorMove(showCursor);
   const resizes = new ResizeObserver(onResize ? fit : showCursor);
   resizes.observe(place);
+
+  let takesKeys = true;
   terminal.focus();
+  /** A click beside the terminal, on the title or the shade, would leave the keys with nobody. */
+  function takeIdleKeys({ target }: MouseEvent): void {
+    const isIdle = document.activeElement!.contains(place) && getSelection()!.isCollapsed;
+    if (takesKeys && isIdle && layerOf(target as Element) === layerOf(place)) terminal.focus();
+  }
+  document.addEventListener('click', takeIdleKeys);
 
   return {
     size: (): TerminalSize => ({ rows: terminal.rows, cols: terminal.cols }),
     /** Done when the terminal has taken it in. */
     write: joinWhileBusy((output, parsed) => terminal.write(output, parsed)),
     clear: () => terminal.clear(),
-    focus: () => terminal.focus(),
-    blur: () => terminal.blur(),
+    focus(): void {
+      takesKeys = true;
+      terminal.focus();
+    },
+    blur(): void {
+      takesKeys = false;
+      terminal.blur();
+    },
     dispose(): void {
+      document.removeEventListener('click', takeIdleKeys);
       resizes.disconnect();
       terminal.dispose();
     },

@@ -96,6 +96,9 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
     connect,
     disconnect,
     leave,
-    clear: () => emulator?.clear(),
+    clear(): void {
+      emulator?.clear();
+      emulator?.focus();
+    },
   };
 }
