@@ -167,6 +167,18 @@ test('a double click removes one row', async () => {
   expect(await button(variables, '删除').count()).toBe(2);
 });
 
+test("the mouse's back button leaves no page", async () => {
+  await app.button('关于我们').click();
+  await page.waitForURL(/about$/);
+  await app.button('设置').click();
+  await page.waitForURL(/settings$/);
+  const devtools = await page.context().newCDPSession(page);
+  for (const type of ['mousePressed', 'mouseReleased'] as const)
+    await devtools.send('Input.dispatchMouseEvent', { type, button: 'back', x: 600, y: 400, clickCount: 1 });
+  await stays();
+  expect(page.url()).toMatch(/settings$/);
+});
+
 test("the window's own buttons work beside an open form, which keeps what was typed", async () => {
   await app.visit('/tasks/queue');
   await app.button('创建').click();

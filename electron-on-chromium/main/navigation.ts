@@ -40,12 +40,16 @@ export async function createNavigation(contents: WebContents, { devtools, target
   let told: Promise<void> = Promise.resolve();
 
   async function refreshHistory() {
-    const { currentIndex, entries } = await devtools.send('Page.getNavigationHistory');
-    // The empty page that a window begins with is no place to go back to.
-    const first = entries[0]?.url === 'about:blank' ? 1 : 0;
-    contents.state.canGoBack = currentIndex > first;
+    let history = await devtools.send('Page.getNavigationHistory');
+    if (history.currentIndex > 0 && history.entries[0]!.url === 'about:blank') {
+      // The empty page that a window begins with is no place to go back to, with a mouse's button either.
+      await devtools.send('Page.resetNavigationHistory');
+      history = await devtools.send('Page.getNavigationHistory');
+    }
+    const { currentIndex, entries } = history;
+    contents.state.canGoBack = currentIndex > 0;
     contents.state.canGoForward = currentIndex < entries.length - 1;
-    return { currentIndex, entries, first };
+    return { currentIndex, entries };
   }
   /** Events come in the order in which things happened, though the state of the history has to be asked for. */
   function tell(name: string, ...args: unknown[]) {
@@ -164,9 +168,9 @@ export async function createNavigation(contents: WebContents, { devtools, target
       if (loaderId) await loaded; // none: only the fragment has changed
     },
     async move(steps: number) {
-      const { currentIndex, entries, first } = await refreshHistory();
+      const { currentIndex, entries } = await refreshHistory();
       const entry = entries[currentIndex + steps];
-      if (!entry || currentIndex + steps < first) return;
+      if (!entry) return;
       ownAddress = withoutFragment(entry.url);
       await devtools.send('Page.navigateToHistoryEntry', { entryId: entry.id });
     },
