@@ -8,7 +8,7 @@ const ofKind = (kind: string) => declared.filter((method) => method.kind === kin
 
 test('the bridge is whole', () => {
   expect(ofKind('request')).toHaveLength(159);
-  expect(ofKind('message')).toHaveLength(18);
+  expect(ofKind('message')).toHaveLength(19);
   expect(ofKind('event')).toHaveLength(21);
 });
 

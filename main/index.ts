@@ -20,6 +20,7 @@ import { isOnlyInstance } from './single-instance';
 import { closeAllSshTerminals } from './ssh/terminal-sessions';
 import { startSync } from './sync/modes';
 import { closeIdleConnections } from './transport/exchange';
+import { followQuits } from './window/close-question';
 import { bringToFront } from './window/focus';
 import { setMenuBar } from './window/menu-bar';
 import { grantOnly, isGrantedToWindows } from './window/permissions';
@@ -39,6 +40,7 @@ let hasStarted = false;
 async function start(): Promise<void> {
   app.setAppUserModelId('org.kivoran.console');
   setMenuBar();
+  followQuits();
   app.dock?.setIcon(fileURLToPath(new URL('../../resources/icon.png', import.meta.url)));
   keepFailedRequestsOutOfTerminal();
   registerWindowIpc();

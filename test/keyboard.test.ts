@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
-import { button } from './controls';
+import { button, closeWindow } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
 import { good } from './peers/fleet/routes';
@@ -207,4 +207,17 @@ test('the assistant opens with the cursor in its field', async () => {
   await app.button('AI 助手').focus();
   await press('Enter');
   await expectFocus('输入消息');
+});
+
+test('the window asks before it closes over an edited file', async () => {
+  await app.visit('/system/file?nodeId=1&path=/etc');
+  await button(page.getByRole('row', { name: 'hosts' }), '编辑').click();
+  const editor = page.getByLabel('文件内容');
+  await editor.press('x');
+  app.answerDialogs('取消', '确定');
+  await app.button('关闭').last().click();
+  await app.settled();
+  expect(await editor.inputValue()).toContain('x');
+  await closeWindow(page);
+  expect(await app.exited).toBe(0);
 });

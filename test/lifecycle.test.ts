@@ -61,6 +61,14 @@ test('without a readable database the window opens all the same, and the file st
   expect(readFileSync(file, 'utf8')).toContain('somebody can save it');
 });
 
+test('a signal ends the console at once, whatever its windows would ask', async () => {
+  const app = await openApp();
+  await app.page.evaluate(() => api.windowAskOnClose('有未保存的修改，确定要关闭吗？'));
+  await app.page.evaluate(() => api.windowClose());
+  await app.settled();
+  expect(await app.close()).toBe(0);
+});
+
 test('the SSH terminal opens once, and everything ends with the main window', async () => {
   const app = await openApp();
   for (let press = 0; press < 2; press++)

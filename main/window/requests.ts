@@ -1,6 +1,7 @@
 import { BrowserWindow } from 'electron';
 import { titleBar } from '@bridge/window';
-import { handleFrom } from '../core/ipc';
+import { handleFrom, listen } from '../core/ipc';
+import { setCloseQuestion } from './close-question';
 
 /** The title-bar buttons of every window. */
 export function registerWindowIpc(): void {
@@ -15,4 +16,5 @@ export function registerWindowIpc(): void {
     titleBar.windowIsMaximized,
     (page) => BrowserWindow.fromWebContents(page)?.isMaximized() ?? false,
   );
+  listen(titleBar.windowAskOnClose, setCloseQuestion);
 }

@@ -5,6 +5,7 @@ import { titleBar } from '@bridge/window';
 import { tell } from '../core/ipc';
 import { logger } from '../core/logger';
 import { settingOverrides } from '../core/settings';
+import { askBeforeClosing } from './close-question';
 import { isSameDocument } from './links';
 
 const here = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -91,6 +92,7 @@ export function createShellWindow(options: ShellWindowOptions, route = ''): Brow
     },
   });
   reportState(window);
+  askBeforeClosing(window);
   window.once('ready-to-show', () => window.show());
   // The one page of all windows would put its own title there.
   if (title) window.on('page-title-updated', (event) => event.preventDefault());
