@@ -277,8 +277,13 @@ test('a JAR is given its JVM settings, applied and looked into', async () => {
   await openTab('运行配置');
   await holds(section('部署文件'), '待生效');
   await drawer().getByRole('slider').press('ArrowRight');
-  await drawer().getByRole('combobox', { name: '时区' }).fill('Europe/Berlin');
-  await page.getByRole('option', { name: 'Europe/Berlin' }).click();
+  const timezone = drawer().getByRole('combobox', { name: '时区' });
+  await timezone.fill('europe/berlin');
+  await timezone.press('Enter');
+  // Unknown names, one chosen and one given up, leave it as it is.
+  await timezone.fill('Tok');
+  await timezone.press('Enter');
+  await timezone.fill('Lon');
   await drawer().getByLabel('追加参数').fill('-Xss1m;');
   await save('JVM 配置', '追加参数含有不允许的字符');
   await drawer().getByLabel('追加参数').fill('-Xss1m');
