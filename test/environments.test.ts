@@ -386,7 +386,8 @@ test('a PHP environment is created, given its owner, a preset, extensions and a 
   await runTask(button(drawer(), '安装选中（2）'), '安装');
   await holds(section('已生效扩展'), 'xdebug');
   await drawer().getByRole('textbox', { name: '禁用的扩展' }).fill('xdebug');
-  await page.keyboard.press('Enter');
+  await button(drawer(), '保存配置').click();
+  await expect.poll(() => lastBody(`/php/${name}/config/extensions`)).toMatchObject({ disabled: ['xdebug'] });
   await runTask(button(drawer(), '保存并生效'));
   await section('已生效扩展').getByText('xdebug').waitFor({ state: 'detached' });
 
