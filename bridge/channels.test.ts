@@ -9,7 +9,7 @@ const ofKind = (kind: string) => declared.filter((method) => method.kind === kin
 test('the bridge is whole', () => {
   expect(ofKind('request')).toHaveLength(159);
   expect(ofKind('message')).toHaveLength(19);
-  expect(ofKind('event')).toHaveLength(21);
+  expect(ofKind('event')).toHaveLength(22);
 });
 
 test('no two methods share a channel, except the two of an event', () => {

@@ -62,6 +62,9 @@ export const browser = {
   browserDownloadList: request<() => BrowserDownloadRecord[]>('browser:download-list'),
   browserOnDownloadState: event<(downloads: BrowserDownloadRecord[]) => void>('browser:download-state'),
   browserOffDownloadState: eventEnd('browser:download-state'),
+  /** A page has tried to save a file by itself. */
+  browserOnDownloadRefused: event<() => void>('browser:download-refused'),
+  browserOffDownloadRefused: eventEnd('browser:download-refused'),
   browserDownloadCancel: message<(id: number) => void>('browser:download-cancel'),
   browserDownloadClear: message<() => void>('browser:download-clear'),
 };

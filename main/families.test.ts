@@ -16,7 +16,7 @@ test('every channel has exactly one handler', async () => {
   const { attachBrowserDownloads } = await import('./browser/downloads');
   const { registerFamilies } = await import('./families');
   registerWindowIpc();
-  attachBrowserDownloads({ on: () => {} } as never);
+  attachBrowserDownloads({ on: () => {} } as never, { onRefused() {} });
   registerFamilies();
 
   const declared = (kind: string) =>

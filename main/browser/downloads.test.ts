@@ -5,7 +5,7 @@ import { app, type Session, type WebContents } from 'electron';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { request, send } from '../../test/request';
 import { attachBrowserDownloads, browserDownloadCompletedPaths, onDownloadsChanged } from './downloads';
-import { rememberOpened, watchPresses } from './presses';
+import { rememberOpened, takePress, watchPresses } from './presses';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
@@ -38,7 +38,8 @@ class Download extends EventEmitter {
 }
 
 const session = new EventEmitter();
-attachBrowserDownloads(session as Session);
+const onRefused = vi.fn();
+attachBrowserDownloads(session as Session, { onRefused });
 const list = () => request('browserDownloadList');
 const states = async () => (await list()).map(({ filename, state }) => `${filename} ${state}`);
 
@@ -99,14 +100,34 @@ test('leaves no part of a download that was cancelled or broke off', async () =>
   await expect.poll(() => [cancelled, broken, stuck].filter(({ path }) => existsSync(path))).toEqual([]);
 });
 
-test('saves what the operator asked for, and nothing that a page starts by itself', async () => {
-  const unasked = () => false;
+const unasked = () => false;
+function openPage() {
   const page = new EventEmitter();
-  const takePress = watchPresses(page as WebContents);
-  const press = () => page.emit('input-event', {}, { type: 'mouseUp' });
-  const popUp = (name: string) => rememberOpened(`https://files.example/to/${name}`, takePress());
+  watchPresses(page as WebContents);
+  const press = () => ['mouseDown', 'mouseUp'].forEach((type) => page.emit('input-event', {}, { type }));
+  return { page, press };
+}
 
-  expect([takePress(), press() && takePress(), takePress()]).toEqual([false, true, false]);
+test('a press allows one download, however late, until its page is left', () => {
+  const { page, press } = openPage();
+  const isRefused = () => {
+    const download = new Download('export.zip', unasked, page);
+    download.complete();
+    return download.refused;
+  };
+  press();
+  press();
+  expect([isRefused(), isRefused(), isRefused()]).toEqual([false, false, true]);
+  expect(onRefused).toHaveBeenCalledOnce();
+  press();
+  page.emit('did-navigate');
+  expect(isRefused()).toBe(true);
+});
+
+test('saves what the operator asked for, and nothing that a page starts by itself', async () => {
+  const { page, press } = openPage();
+  const popUp = (name: string) =>
+    rememberOpened(`https://files.example/to/${name}`, takePress(page as WebContents));
   rememberOpened('https://files.example/to/opened.txt#top');
   popUp('pushed.txt');
   press();

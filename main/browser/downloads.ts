@@ -96,11 +96,12 @@ function follow(item: DownloadItem): void {
 }
 
 /** Keeps account of the session's downloads; those that the operator asked for go to the downloads folder at once. */
-export function attachBrowserDownloads(session: Session): void {
+export function attachBrowserDownloads(session: Session, { onRefused }: { onRefused: () => void }): void {
   const refused = new WeakSet<WebContents>();
   session.on('will-download', (event, item, page) => {
     if (isWanted(item, page)) return follow(item);
     event.preventDefault();
+    onRefused();
     // A page may try without end.
     if (!page || refused.has(page)) return;
     refused.add(page);

@@ -6,7 +6,7 @@ import { isHttpUrl, openWithSystemBrowser, startOf } from '../window/links';
 import { grantOnly } from '../window/permissions';
 import { attachBrowserDownloads, onDownloadsChanged } from './downloads';
 import { initPanelCertTrust } from './panel-certificates';
-import { rememberOpened, watchPresses } from './presses';
+import { rememberOpened, takePress, watchPresses } from './presses';
 import { getBrowserWindow, openPopup } from './window';
 
 const GRANTED_PERMISSIONS = ['fullscreen', 'clipboard-sanitized-write'];
@@ -18,7 +18,9 @@ export function prepareBrowserSession(): void {
   const browserSession = getBrowserSession();
   grantOnly(browserSession, (permission) => GRANTED_PERMISSIONS.includes(permission));
   initPanelCertTrust(browserSession);
-  attachBrowserDownloads(browserSession);
+  attachBrowserDownloads(browserSession, {
+    onRefused: () => tell(getBrowserWindow()?.webContents, browser.browserOnDownloadRefused),
+  });
   onDownloadsChanged((downloads) =>
     tell(getBrowserWindow()?.webContents, browser.browserOnDownloadState, downloads),
   );
@@ -38,9 +40,9 @@ export function governEmbeddedPages({ onLoaded }: { onLoaded: (page: WebContents
 }
 
 function keepToTheWeb(page: WebContents): void {
-  const takePress = watchPresses(page);
+  watchPresses(page);
   page.setWindowOpenHandler(({ url }) => {
-    rememberOpened(url, takePress());
+    rememberOpened(url, takePress(page));
     openPopup(url);
     return { action: 'deny' };
   });

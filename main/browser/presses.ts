@@ -1,9 +1,10 @@
 import type { DownloadItem, WebContents } from 'electron';
 
-/** As long as a press counts for what a page does upon it; in Chromium too. */
-const COUNTS_FOR_MS = 5_000;
-const PRESSES = ['mouseDown', 'mouseUp', 'keyDown', 'rawKeyDown', 'gestureTap'];
+/** The beginning of a press, whatever it is made with. */
+const PRESSES = ['mouseDown', 'keyDown', 'rawKeyDown', 'gestureTap'];
 
+/** By page: how many presses have not led to anything yet. A file may take its page minutes to prepare. */
+const presses = new WeakMap<WebContents, number>();
 /** Addresses that the operator opened in a tab of their own. Each may turn out to be a file. */
 const opened = new Set<string>();
 /** Tabs that have shown a page: their first address was none. */
@@ -17,22 +18,30 @@ export function rememberOpened(url: string, byOperator = true): void {
   else opened.delete(withoutFragment(url));
 }
 
-/** Follows a page's input. The answer tells whether the operator's last press is still good for a pop-up, and uses it up. */
-export function watchPresses(page: WebContents): () => boolean {
-  let pressedAt = -Infinity;
+/** Counts what is pressed in a page. The next one that comes into its tab begins anew. */
+export function watchPresses(page: WebContents): void {
   page.on('input-event', (_event, { type }) => {
-    if (PRESSES.includes(type)) pressedAt = Date.now();
+    if (PRESSES.includes(type)) presses.set(page, (presses.get(page) ?? 0) + 1);
   });
-  page.on('did-navigate', () => showing.add(page));
-  return () => {
-    const isRecent = Date.now() - pressedAt < COUNTS_FOR_MS;
-    pressedAt = -Infinity;
-    return isRecent;
-  };
+  page.on('did-navigate', () => {
+    showing.add(page);
+    presses.delete(page);
+  });
+}
+
+/** Whether there is a press that a pop-up or a download may come from, which is used up by it. */
+export function takePress(page: WebContents): boolean {
+  const count = presses.get(page) ?? 0;
+  if (count) presses.set(page, count - 1);
+  return count > 0;
 }
 
 /** Whether the operator asked for a download, by a press in its page or by opening its address. */
 export function isWanted(item: DownloadItem, page: WebContents): boolean {
   const [address = ''] = item.getURLChain();
-  return item.hasUserGesture() || (!showing.has(page) && opened.delete(withoutFragment(address)));
+  return (
+    takePress(page) ||
+    item.hasUserGesture() ||
+    (!showing.has(page) && opened.delete(withoutFragment(address)))
+  );
 }
