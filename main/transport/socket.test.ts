@@ -59,6 +59,21 @@ test('a page talks over a connection that it knows by its first event', async ()
   expect(heard).toHaveLength(4);
 });
 
+test.each([{ binary: false }, { binary: true }])(
+  'output in pieces arrives whole, and what is no text ends nothing: %j',
+  async (kind) => {
+    node.talk('/pieces', (socket) => {
+      for (const byte of [...Buffer.from('你好😀'), 0xff, 0x21]) socket.send(Buffer.of(byte), kind);
+    });
+    const { page, heard } = openPage();
+    openSocket(page, 1, '/pieces');
+    const text = () => heard.map((event) => (event.event === 'message' ? event.data : '')).join('');
+    await soon(() => expect(text()).toBe('你好😀�!'));
+    closeSocket(heard[0]!.connId);
+    await soon(() => expect(node.openSockets()).toBe(0));
+  },
+);
+
 test('a node waits with its output until the page has shown what it got', async () => {
   const MB = 2 ** 20;
   const whole = 16 * MB;

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { StringDecoder } from 'node:string_decoder';
 import { WebSocket, type ClientOptions } from 'ws';
 import { getClientCert } from '../certificate/authority';
 import { messageOf } from '../core/ipc';
@@ -43,14 +44,16 @@ export function createWsConnection(nodeId: number, subpath: string, { binary = f
     if (closed) return;
     // A compressed piece of a terminal's output may hold a thousand times what a page can show at once.
     // What ws passes on to the system's TLS, its typings know differently.
-    const options = { ...tlsOf(identity), perMessageDeflate: false } as unknown as ClientOptions;
-    socket = new WebSocket(url, options);
+    const options = { ...tlsOf(identity), perMessageDeflate: false, skipUTF8Validation: true };
+    socket = new WebSocket(url, options as unknown as ClientOptions);
     socket.on('upgrade', (reply) => reply.socket.setKeepAlive(true, PROBE_AFTER_MS));
     socket.on('open', () => {
       if (!closed) logger.info(TITLE, `节点 ${nodeId} 连接成功`);
       events.emit('open');
     });
-    socket.on('message', (data: Buffer) => events.emit('message', binary ? data : data.toString()));
+    // A node sends a terminal's output as it reads it, also with a character cut in two.
+    const decoder = new StringDecoder('utf8');
+    socket.on('message', (data: Buffer) => events.emit('message', binary ? data : decoder.write(data)));
     socket.on('close', (code, reason) => events.emit('close', code, reason.toString()));
     socket.on('error', (error) => fail('连接错误', error));
   }

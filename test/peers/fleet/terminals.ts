@@ -28,6 +28,9 @@ function resize(script: number, { rows, cols }: Size): void {
 /** A network takes about as much before a writer has to wait; loopback takes megabytes. */
 const MOST_UNREAD = 64 * 1024;
 
+/** An agent sends what it has read, in frames of either kind, and cuts characters in two. */
+const PIECE = 1024;
+
 const CANNOT_START = '模拟节点无法打开终端：需要 Linux 的 script 命令（util-linux）和 bash。\r\n';
 
 /** A real shell of this machine, without rights that the console does not have here already. */
@@ -48,9 +51,11 @@ function serveShell(socket: WebSocket, { rows, cols }: Size, folder: string): vo
   child.stdin.on('error', () => {});
 
   let unread = 0;
-  child.stdout.setEncoding('utf8').on('data', (text: string) => {
-    socket.send(text);
-    unread += text.length;
+  let pieces = 0;
+  child.stdout.on('data', (output: Buffer) => {
+    for (let start = 0; start < output.length; start += PIECE)
+      socket.send(output.subarray(start, start + PIECE), { binary: pieces++ % 2 > 0 });
+    unread += output.length;
     if (unread < MOST_UNREAD) return;
     child.stdout.pause();
     // Its answer comes when the console has read everything before it.
