@@ -78,18 +78,26 @@ test('a list that cannot be read is told to the operator, and the remembered cho
 });
 
 test.each([
-  ['a new name', [{ ...web, remark: 'shop' }, nameless], ['3'], 0],
-  ['another address', [{ ...web, address: '10.0.0.9:3008' }, nameless], ['3'], 1],
-  ['a type that the page does not accept', [{ ...web, type: '2' }, nameless], ['3', '12'], 0],
-  ['no node left', [], ['3'], 1],
-])('%s reaches the page once', async (_, changed, reports, restarts) => {
-  vi.spyOn(toast, 'warning').mockImplementation(() => {});
+  ['a new name', [{ ...web, remark: 'shop' }, nameless], ['3'], 0, undefined],
+  ['another address', [{ ...web, address: '10.0.0.9:3008' }, nameless], ['3'], 1, '页面已重新载入'],
+  [
+    'a type that the page does not accept',
+    [{ ...web, type: '2' }, nameless],
+    ['3', '12'],
+    0,
+    '已切换到“节点 12”',
+  ],
+  ['a deletion', [nameless], ['3', '12'], 0, '已切换到“节点 12”'],
+  ['no node left', [], ['3'], 1, '页面已重新载入'],
+])('%s reaches the page once', async (_, changed, reports, restarts, told) => {
+  const warning = vi.spyOn(toast, 'warning').mockReset();
   const { reported } = await start();
   nodeTypes.mockResolvedValue(changed);
   announce();
   await flushPromises();
   expect(reported()).toEqual(reports);
   expect(restart).toHaveBeenCalledTimes(restarts);
+  expect(warning.mock.calls).toEqual(told ? [[`节点“web (3)”已变更或被移除，${told}`]] : []);
 });
 
 test('a page without a node gets the first one that is added', async () => {

@@ -1,6 +1,7 @@
 import { promiseTimeout } from '@vueuse/core';
 import type { TaskRecord, TaskSummary } from '@bridge/task';
 import { L2_MASTER } from '@/features/l2/place';
+import { readNodeOptions } from '@/features/nodes/useNodeStore';
 import { agent, isSuccess, l2, replyBehind, type AgentReply } from '@/lib/agent';
 import { path } from '@/lib/path';
 
@@ -64,7 +65,7 @@ function serverTasks(target: TaskTargetId, timeout?: number): TaskClient {
           timeout,
         });
       } catch (failure) {
-        if (isGone(failure)) return null;
+        if (isGone(failure) || (target !== L2_MASTER && (await isRemoved(target)))) return null;
         throw failure;
       }
     },
@@ -96,6 +97,12 @@ export async function hasCompleted(target: TaskTargetId, taskId: string): Promis
     if (task === null) return false;
     if (task && isFinished(task.status)) return task.status === 'completed';
   }
+}
+
+/** Until a removed node is asked no more, each try is a line in the log. */
+async function isRemoved(nodeId: string): Promise<boolean> {
+  const nodes = await readNodeOptions().catch(() => undefined);
+  return nodes?.every(({ id }) => id !== nodeId) ?? false;
 }
 
 /** A server that restarted has forgotten its tasks. */

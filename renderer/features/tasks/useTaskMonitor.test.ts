@@ -5,7 +5,8 @@ import { reloadAfterTasks, useTaskMonitor } from './useTaskMonitor';
 
 const transportHttp = vi.fn();
 const taskDetail = vi.fn();
-stubApi({ transportHttp, taskDetail });
+const nodeTypes = vi.fn();
+stubApi({ transportHttp, taskDetail, nodeTypes });
 
 const monitor = useTaskMonitor();
 const said = (data: object) => ({ status: 200, headers: {}, body: { success: true, data } });
@@ -42,6 +43,17 @@ test('an unreachable node is asked again, one that forgot the task is not', asyn
   expect(transportHttp).toHaveBeenCalledTimes(3);
   expect(monitor.lost.value).toBe(true);
   expect(monitor.task.type).toBe('update');
+});
+
+test('a task in the background of a node that has been removed is asked for no more', async () => {
+  transportHttp.mockResolvedValueOnce(said({ status: 'running' }));
+  transportHttp.mockRejectedValue(new Error('节点 1 不存在或无地址'));
+  nodeTypes.mockResolvedValueOnce([{ id: 1, type: '1', address: '10.0.0.1:3008' }]).mockResolvedValue([]);
+  monitor.open('copy', 1);
+  await vi.advanceTimersByTimeAsync(0);
+  monitor.close();
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(transportHttp).toHaveBeenCalledTimes(3);
 });
 
 test('what a task changes is read again when the monitor closes, and when the task has ended after that', async () => {
