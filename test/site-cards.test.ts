@@ -271,8 +271,7 @@ describe('with an L2 master', () => {
       await app.settled();
       expect(await tags()).toEqual(['old.test', 'saved.test', 'typed.test']);
       await button(domains, '保存').click();
-      await domains.getByRole('button', { name: '保存', disabled: true }).waitFor();
-      expect(site.domains).toBe('["old.test","saved.test","typed.test"]');
+      await expect.poll(() => site.domains).toBe('["old.test","saved.test","typed.test"]');
     });
 
     test('a blacklist entry survives the save of redirects, but not the choice of another site', async () => {
