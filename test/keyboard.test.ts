@@ -45,6 +45,19 @@ const expectFocus = (name: string) =>
     )
     .toContain(name);
 
+test("the mouse's back button leaves no page", async () => {
+  // Before any other test, whose visits leave a way back.
+  await app.button('关于我们').click();
+  await page.waitForURL(/about$/);
+  await app.button('设置').click();
+  await page.waitForURL(/settings$/);
+  const devtools = await page.context().newCDPSession(page);
+  for (const type of ['mousePressed', 'mouseReleased'] as const)
+    await devtools.send('Input.dispatchMouseEvent', { type, button: 'back', x: 600, y: 400, clickCount: 1 });
+  await stays();
+  expect(page.url()).toMatch(/settings$/);
+});
+
 test('Escape and Enter throw no edited file away', async () => {
   await app.visit('/system/file?nodeId=1&path=/etc');
   await button(page.getByRole('row', { name: 'hosts' }), '编辑').click();
@@ -167,18 +180,6 @@ test('a double click removes one row', async () => {
   expect(await button(variables, '删除').count()).toBe(2);
 });
 
-test("the mouse's back button leaves no page", async () => {
-  await app.button('关于我们').click();
-  await page.waitForURL(/about$/);
-  await app.button('设置').click();
-  await page.waitForURL(/settings$/);
-  const devtools = await page.context().newCDPSession(page);
-  for (const type of ['mousePressed', 'mouseReleased'] as const)
-    await devtools.send('Input.dispatchMouseEvent', { type, button: 'back', x: 600, y: 400, clickCount: 1 });
-  await stays();
-  expect(page.url()).toMatch(/settings$/);
-});
-
 test("the window's own buttons work beside an open form, which keeps what was typed", async () => {
   await app.visit('/tasks/queue');
   await app.button('创建').click();
@@ -215,7 +216,7 @@ test('the window asks before it closes over an edited file', async () => {
   const editor = page.getByLabel('文件内容');
   await editor.press('x');
   app.answerDialogs('取消', '确定');
-  await app.button('关闭').last().click();
+  await button(page.locator('.tab-bar'), '关闭').click();
   await app.settled();
   expect(await editor.inputValue()).toContain('x');
   await closeWindow(page);

@@ -139,7 +139,7 @@ test('services, swap and clock are put in order', async () => {
   const clock = card('时间校准');
   const autoSync = clock.getByRole('switch');
   first.faults.set('/time/config', { refuse: '没有权限' });
-  await autoSync.press('Enter');
+  await autoSync.press('Space');
   await app.shows('没有权限');
   await expect.poll(() => autoSync.getAttribute('aria-checked')).toBe('false');
   first.faults.clear();
