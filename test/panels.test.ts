@@ -88,8 +88,8 @@ test('on one host, each panel opens under its own login or none', async () => {
   await showsHeading(secure, '概览');
   // The browser lets no cookie of a plain page replace a secure one.
   await button(card('明文'), '打开面板').click();
+  await card('明文').getByText('自动登录成功').waitFor();
   await showsHeading(plain, '概览');
-  expect(await card('明文').getByText('自动登录成功').count()).toBe(1);
 });
 
 test("a stranger's certificate gets no request, from the login or from the browser", async () => {
