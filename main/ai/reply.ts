@@ -43,8 +43,8 @@ function gather(onChunk: (text: string) => void) {
   function mergeToolCall(piece: ToolCallPiece, place: number): void {
     const { index = place, id, function: called, extra_content } = piece;
     let call = calls.findLast((known) => known.index === index)?.call;
-    // Some servers number all calls alike.
-    if (!call || (id && call.id && id !== call.id)) {
+    // Some servers number all calls alike; others give each piece of one call a new id, but only the first a name.
+    if (!call || (id && call.id && id !== call.id && called?.name)) {
       call = { id: '', name: '', arguments: '' };
       calls.push({ index, call });
     }

@@ -175,6 +175,12 @@ export const SERVICES = {
       { index: 0, id: 'b', function: { name: 'get_skill', arguments: '{}' } },
     ],
   },
+  'a server that gives each piece of a call another id': {
+    calls: [
+      { index: 0, id: 'a', function: { name: navigate.name, arguments: '{' } },
+      { index: 0, id: 'b', function: { arguments: '}' } },
+    ],
+  },
   "Ollama's gemma3": {
     rules: [takesNoTools('registry.ollama.ai/library/gemma3:latest does not support tools'), wantsTurns],
   },
