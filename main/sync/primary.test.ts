@@ -47,6 +47,8 @@ afterAll(async () => {
   await s3.stop();
 });
 beforeEach(async () => {
+  // An upload has its number before it is sent.
+  await expect.poll(() => getStatus().phase, PATIENCE).toBe('idle');
   await disableSync({});
   purgeReplicaData();
   await deleteRemote(target());
