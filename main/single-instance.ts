@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, renameSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { app } from 'electron';
 
 const isWindows = process.platform === 'win32';
@@ -27,7 +28,7 @@ const answerAt = (path: string, onSecondStart: () => void) =>
     server.unref();
   });
 
-const isAnswered = (path: string) =>
+const answersNow = (path: string) =>
   new Promise<boolean>((resolve) => {
     const call = connect(path, () => {
       call.destroy();
@@ -35,6 +36,10 @@ const isAnswered = (path: string) =>
     });
     call.on('error', () => resolve(false));
   });
+
+/** Asks twice: another start has its socket a moment before it answers there. */
+const isAnswered = async (path: string) =>
+  (await answersNow(path)) || (await pause(100).then(() => answersNow(path)));
 
 /** Removes the socket that a killed console has left, but none that another start has opened meanwhile. */
 async function removeDead(path: string): Promise<void> {
