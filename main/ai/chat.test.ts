@@ -266,6 +266,15 @@ test('a line of any length costs no more than its bytes, and an endless answer i
   expect(await endpoint.calls[1]!.stopped).toBe(true);
 });
 
+test('a limit that the endpoint refuses is left out until the operator has changed it', async () => {
+  const refusal = answersJson({ error: { message: 'Invalid max_tokens value' } }, 400);
+  endpoint.answer(refusal, refusal);
+  for (const maxTokens of [131072, 131072, 4096])
+    await outcome(question, addCredential({ ...endpoint.config, model: 'limited', maxTokens }));
+  const limits = endpoint.calls.map(({ body }) => body.max_tokens ?? body.max_completion_tokens);
+  expect(limits).toEqual([131072, 131072, undefined, undefined, 4096]);
+});
+
 test('cancelling ends the request to the endpoint, and only its own', async () => {
   endpoint.answer(fallsSilent('正在'), fallsSilent('另一个'));
   const first = await ask();

@@ -52,10 +52,11 @@ export function otherForm(form: RequestForm, { status, words }: EndpointFailure)
 
 const USUAL = { maxTokens: 'max_tokens', temperature: true, tools: true, thoughts: 'unknown' } as const;
 
-/** What was taken since the start, by endpoint and model. */
+/** What was taken since the start, by endpoint and model. A setting that has changed since may be taken again. */
 const known = new Map<string, Omit<RequestForm, 'history'>>();
 
-const keyOf = ({ baseUrl, model }: AiSettings) => `${baseUrl} ${model}`;
+const keyOf = ({ baseUrl, model, maxTokens, temperature }: AiSettings) =>
+  [baseUrl, model, maxTokens, temperature].join(' ');
 
 export const knownForm = (settings: AiSettings) => known.get(keyOf(settings)) ?? USUAL;
 
