@@ -64,6 +64,7 @@ test.each<[CredentialType, Values, Values]>([
   ],
   ['ssh', { ...ssh, host: ' ', port: 65536 }, { host: '请输入主机地址', port: '端口范围 1~65535' }],
   ['ssh', { ...ssh, port: 2.5 }, { port: '端口范围 1~65535' }],
+  ['ssh', { ...ssh, host: 'ssh.a/b' }, { host: '“ssh.a/b”不是有效的域名或地址' }],
   [
     'webdav',
     { url: 'dav.a', username: 'u', password: 'p' },

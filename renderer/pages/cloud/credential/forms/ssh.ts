@@ -2,6 +2,15 @@ import { isPort } from '@/lib/portRules';
 import { toASCIIAddress } from '@/lib/toASCIIHost';
 import { defineForm } from './form';
 
+function hostProblem(host: string): string | false {
+  try {
+    toASCIIAddress(host);
+    return false;
+  } catch (refusal) {
+    return (refusal as Error).message;
+  }
+}
+
 /** For all three types of SSH credential. */
 export const sshForm = defineForm({
   title: 'SSH 配置',
@@ -19,6 +28,7 @@ export const sshForm = defineForm({
       label: '主机地址',
       placeholder: '1.2.3.4 或 ssh.example.com',
       required: '请输入主机地址',
+      problem: ({ host }) => hostProblem(host),
     },
     {
       name: 'port',
