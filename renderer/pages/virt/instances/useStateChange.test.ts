@@ -32,3 +32,23 @@ test.each([
   expect(confirmed).toHaveBeenCalledTimes(offers);
   scope.stop();
 });
+
+test.each([
+  ['has restarted while the question was open', 'completed', 1],
+  ['still ignores the request', 'running', 2],
+])('an instance that %s is cut off or not', async (_case, status, changes) => {
+  let current = 'running';
+  transportHttp.mockImplementation(async (_node, { method }) =>
+    good(method === 'PUT' ? { taskId: 'task' } : { status: current }),
+  );
+  confirmed.mockImplementationOnce(async () => {
+    current = status;
+    await vi.advanceTimersByTimeAsync(5000);
+    return true;
+  });
+  const scope = effectScope();
+  await scope.run(() => useStateChange())!.run({ nodeId: '1', name: 'win' }, 'restart');
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect(transportHttp.mock.calls.filter(([, { method }]) => method === 'PUT')).toHaveLength(changes);
+  scope.stop();
+});

@@ -4,7 +4,7 @@ import { useAction } from '@/composables/useAction';
 import { hasCompleted } from '@/features/tasks/tasks';
 import { followTask } from '@/features/virt/tasks';
 import type { InstanceRef } from '@/features/virt/types';
-import { confirmed } from '@/lib/feedback';
+import { confirmed, toast } from '@/lib/feedback';
 import { changeState, type StateAction } from './api';
 
 export const ACTION_TEXT = { start: '启动', stop: '停止', restart: '重启' };
@@ -30,17 +30,19 @@ export function useStateChange(isShown: (instance: InstanceRef) => boolean = () 
   );
 
   async function offerForce(instance: InstanceRef, action: StateAction, taskId: string) {
-    const hasEnded = await Promise.race([
-      hasCompleted(instance.nodeId, taskId),
-      promiseTimeout(PATIENCE).then(() => false),
-    ]);
+    const completion = hasCompleted(instance.nodeId, taskId);
+    const hasEnded = await Promise.race([completion, promiseTimeout(PATIENCE).then(() => false)]);
     if (hasEnded || isLeft || !isShown(instance)) return;
     const force = `强制${ACTION_TEXT[action]}`;
     const isWanted = await confirmed(
       `实例「${instance.name}」没有响应${ACTION_TEXT[action]}请求。${force}相当于直接断电，未保存的数据会丢失。`,
       { title: force, confirm: force, danger: true },
     );
-    if (isWanted) await change.run(instance, action, true);
+    if (!isWanted) return;
+    // It may only have been slow: one that has restarted meanwhile must not be cut off.
+    if (await Promise.race([completion, false]))
+      toast.info(`实例「${instance.name}」已${ACTION_TEXT[action]}`);
+    else await change.run(instance, action, true);
   }
 
   return change;
