@@ -1,4 +1,4 @@
-import { computed, shallowReactive, watch } from 'vue';
+import { computed, ref, shallowReactive, watch } from 'vue';
 import { useRemote } from '@/composables/useRemote';
 import { toast } from '@/lib/feedback';
 import type { StorageFolder } from './entries';
@@ -11,11 +11,14 @@ export function useListing(store: Store, folderOf: () => StorageFolder | undefin
   /** Entry n starts page n + 1. */
   let tokens: (string | undefined)[] = [undefined];
   let wantedPage = 1;
+  /** Counts the reads that begin at the first page; one in the background is none. */
+  const starts = ref(0);
   const changes = shallowReactive(new Set<Promise<unknown>>());
 
   function startOver() {
     tokens = [undefined];
     wantedPage = 1;
+    starts.value++;
   }
   // Before `useRemote`, whose own watcher then reads the first page.
   watch(
@@ -69,6 +72,7 @@ export function useListing(store: Store, folderOf: () => StorageFolder | undefin
     source: { ...remote, loading: computed(() => remote.loading.value || changes.size > 0) },
     entries: computed(() => remote.data.value?.entries ?? []),
     page: computed(() => remote.data.value?.page ?? 1),
+    starts,
     hasMore: computed(() => Boolean(remote.data.value?.nextToken)),
     turnTo,
     refresh,
