@@ -303,9 +303,14 @@ test('what changes in the background appears by itself, and the ticks stay', asy
     writeFileSync(onFirst('打包/乙/甲.txt'), '');
     return good();
   });
+  const late = first.faults.hold('/file/copy');
   await app.button('复制到当前目录').click();
   await answer('复制确认', '复制');
+  await late.reached;
+  await tick(row('丙.txt'));
+  await late.release();
   await row('甲.txt').waitFor();
+  await app.shows('已选择 1 项');
 });
 
 test('a double click opens one folder, and does not answer the question that it asks', async () => {
