@@ -164,13 +164,17 @@ test('Enter leaves switches alone, and saves no route that is half filled in', a
   expect(node.calls.filter(({ method }) => method === 'PUT')).toEqual([]);
 });
 
-test('a double click removes one row', async () => {
-  const site = node.sites.add({ domains: '["a.test","b.test","c.test"]' });
+test('a double click removes one row, and opens the box of another', async () => {
+  const site = node.sites.add({ domains: '["a.test","b.test","a-name-that-fills.the-line.test"]' });
   await app.visit(`/website/site/edit?nodeId=1&siteId=${site.id}`);
-  const tags = page.getByRole('group', { name: '绑定域名' }).locator('.el-tag');
+  const domains = page.getByRole('group', { name: '绑定域名' });
+  const tags = domains.locator('.el-tag');
   await tags.first().locator('.el-tag__close').dblclick();
   await app.settled();
-  expect(await tags.allInnerTexts()).toEqual(['b.test', 'c.test']);
+  expect(await tags.allInnerTexts()).toEqual(['b.test', 'a-name-that-fills.the-line.test']);
+  await button(domains, '+ 添加').dblclick();
+  await app.settled();
+  await expectFocus('example.com');
 
   await app.visit('/node/container-editor');
   const variables = page.getByRole('group', { name: '环境变量' });
