@@ -6,7 +6,7 @@ import { openLongRequest } from '../transport/outside';
 import { EndpointFailure } from './failure';
 import type { AiSettings } from './model-settings';
 import { postJson } from './post';
-import type { Exchange, RequestMessage } from './protocol';
+import type { ContentPart, Exchange, RequestMessage } from './protocol';
 import { readReply } from './reply';
 
 const CONNECT_TIMEOUT = 15_000;
@@ -27,14 +27,26 @@ async function* noticed(body: AsyncIterable<string>, onPiece: () => void) {
   }
 }
 
-/** Message by message: their images are many megabytes of text, and the main process has others to serve meanwhile. */
-async function encodeRequest(model: string, messages: RequestMessage[], rest: object): Promise<Buffer[]> {
-  const pieces = [Buffer.from(`{"model":${JSON.stringify(model)},"messages":[`)];
-  for (const [index, message] of messages.entries()) {
-    pieces.push(Buffer.from((index ? ',' : '') + JSON.stringify(message)));
+/** Image by image: they are many megabytes of text, and the main process has others to serve meanwhile. */
+async function* encodeList(items: (RequestMessage | ContentPart)[]): AsyncGenerator<string> {
+  yield '[';
+  for (const [index, item] of items.entries()) {
+    if (index) yield ',';
+    if ('content' in item && Array.isArray(item.content)) {
+      const { content, ...rest } = item;
+      yield `${JSON.stringify(rest).slice(0, -1)},"content":`;
+      yield* encodeList(content);
+      yield '}';
+    } else yield JSON.stringify(item);
     await letOthersRun();
   }
-  return [...pieces, Buffer.from(`],${JSON.stringify(rest).slice(1)}`)];
+  yield ']';
+}
+
+async function encodeRequest(model: string, messages: RequestMessage[], rest: object): Promise<Buffer[]> {
+  const pieces = [Buffer.from(`{"model":${JSON.stringify(model)},"messages":`)];
+  for await (const piece of encodeList(messages)) pieces.push(Buffer.from(piece));
+  return [...pieces, Buffer.from(`,${JSON.stringify(rest).slice(1)}`)];
 }
 
 /** One limit at a time: for connecting, for the first data, and then for every pause. */
