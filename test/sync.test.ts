@@ -113,13 +113,16 @@ test('a new authority waits for the word of the operator of the replica', async 
 test('a primary from a backup asks before it replaces newer data', { timeout: 120_000 }, async () => {
   const profile = mkdtempSync(join(tmpdir(), 'kivoran-'));
   cpSync(primary.data, join(profile, 'kivoran', 'data'), { recursive: true });
-  const { seq } = (await primary.page.evaluate(() => api.syncTriggerNow())) as { seq: number };
+  // It may be busy with an upload of its own.
+  const upload = () => primary.page.evaluate(async () => (await api.syncTriggerNow()).result);
+  await expect.poll(upload).toBeUndefined();
   const restored = await openApp({ profile });
   onTestFinished(async () => {
     await restored.close();
     rmSync(profile, { recursive: true });
   });
   await says(restored, '云端有更新的数据，本机的自动上传已停止，请到设置中处理');
+  const { seq } = await primary.page.evaluate(async () => (await api.syncStatus()).primary);
   await openSettings(restored);
   await press(restored, '立即上传');
   await says(restored, `云端数据（seq=${seq}）比本机新`);
