@@ -132,33 +132,44 @@ test('a file that somebody else has written since is left alone, and no record g
   expect(readFileSync(file).equals(backup)).toBe(true);
 });
 
-/** As a virus scanner does on Windows. */
-function holdFile(attempts: number): void {
-  const { renameSync } = fs;
-  const letGo = (rename: typeof renameSync) => {
-    fs.renameSync = rename;
+/** Fails so many attempts to open or rename the database, as a virus scanner or a backup does on Windows. */
+function holdFile(call: 'renameSync' | 'readFileSync', attempts: number): void {
+  const free = fs[call] as (path: unknown, ...rest: unknown[]) => unknown;
+  const letGo = (work: typeof free) => {
+    Object.assign(fs, { [call]: work });
     syncBuiltinESMExports();
   };
-  letGo((from, to) => {
-    const code = 'EPERM';
-    if (attempts-- > 0) throw Object.assign(new Error(`${code}: not permitted, rename '${from}'`), { code });
-    renameSync(from, to);
+  letGo((path, ...rest) => {
+    if (!String(path).startsWith(file) || attempts-- <= 0) return free(path, ...rest);
+    const [code, action] = call === 'renameSync' ? ['EPERM', 'rename'] : ['EBUSY', 'open'];
+    throw Object.assign(new Error(`${code}: not now, ${action} '${String(path)}'`), { code });
   });
-  onTestFinished(() => letGo(renameSync));
+  onTestFinished(() => letGo(free));
 }
 
 test('a file that another program holds for a moment is saved all the same', async () => {
   await database.init();
-  holdFile(3);
+  holdFile('renameSync', 3);
   database.insert('nodes', node(1));
   expect(await onDisk((other) => other.findAll('nodes'))).toHaveLength(1);
 });
 
 test('one that stays held is said to be so, and the change leaves nothing behind', async () => {
   await database.init();
-  holdFile(Infinity);
+  holdFile('renameSync', Infinity);
   expect(() => database.insert('nodes', node(2))).toThrow('文件正被其他程序占用');
   expect(database.findAll('nodes')).toEqual([]);
+});
+
+test('a start waits a moment for a file that is held, and says so of one that stays held', async () => {
+  await onDisk((other) => other.insert('nodes', node(1)));
+  holdFile('readFileSync', 3);
+  await database.init();
+  expect(database.findAll('nodes')).toHaveLength(1);
+  database.close();
+
+  holdFile('readFileSync', Infinity);
+  await expect(database.init()).rejects.toThrow('文件正被其他程序占用');
 });
 
 test.runIf(process.platform === 'linux')(

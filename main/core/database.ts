@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import initSqlJs, { type Database as Engine, type SqlJsStatic, type SqlValue } from 'sql.js';
-import { dataPath, holdsExactly, writeFileAtomicSync } from './files';
+import { dataPath, holdsExactly, retryWhileHeld, writeFileAtomicSync } from './files';
 import { logger } from './logger';
 import { reasonOf, translated } from './reason';
 
@@ -73,15 +73,14 @@ export class Database {
     mkdirSync(dirname(this.dbPath), { recursive: true });
     this.removeStaleTemporaryFiles();
     this.sql = await initSqlJs();
-    this.open(this.sql);
+    await this.open(this.sql);
     this._persist();
     this._initialized = true;
   }
 
-  private open({ Database: Engine }: SqlJsStatic): void {
+  private async open({ Database: Engine }: SqlJsStatic): Promise<void> {
     try {
-      // The engine would go on to write into a Buffer.
-      const image = existsSync(this.dbPath) ? new Uint8Array(readFileSync(this.dbPath)) : undefined;
+      const image = await retryWhileHeld(() => this.readFile());
       // It would pass for a new database, but none was ever written so.
       if (image?.length === 0) throw new Error('文件是空的');
       this.db = new Engine(image);
@@ -95,6 +94,17 @@ export class Database {
       this.db = null;
       this.whyClosed = `数据库 ${this.dbPath} 无法读取：${reasonOf(error)}。程序没有改动该文件`;
       throw new Error(this.whyClosed, { cause: error });
+    }
+  }
+
+  /** Undefined where there is no file yet. */
+  private readFile(): Uint8Array | undefined {
+    try {
+      // The engine would go on to write into a Buffer.
+      return new Uint8Array(readFileSync(this.dbPath));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+      throw error;
     }
   }
 

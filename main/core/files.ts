@@ -35,17 +35,18 @@ export function makeProfilePrivate(): void {
     if (entry.isFile()) chmodSync(dataPath(entry.name), PRIVATE_FILE);
 }
 
-const RENAME_PATIENCE = 1000;
+const HELD_PATIENCE = 1000;
 
-/** On Windows a virus scanner holds a fresh file for a moment, and nobody can rename it meanwhile. */
+/** On Windows a virus scanner or a backup holds a file for a moment, and nobody can open or rename it meanwhile. */
 const isHeld = (error: unknown) =>
   ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '');
 
-async function renameSoon(from: string, to: string): Promise<void> {
-  const until = Date.now() + RENAME_PATIENCE;
+/** Tries again for a second while another program holds the file. */
+export async function retryWhileHeld<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+  const until = Date.now() + HELD_PATIENCE;
   for (;;) {
     try {
-      return await rename(from, to);
+      return await work();
     } catch (error) {
       if (!isHeld(error) || Date.now() > until) throw error;
       await pause(20);
@@ -54,8 +55,8 @@ async function renameSoon(from: string, to: string): Promise<void> {
 }
 
 /** The same for who cannot wait in any other way. */
-function retryWhileHeld(work: () => void): void {
-  const until = Date.now() + RENAME_PATIENCE;
+function retryWhileHeldSync(work: () => void): void {
+  const until = Date.now() + HELD_PATIENCE;
   for (;;) {
     try {
       return work();
@@ -93,7 +94,7 @@ export async function writeFileAtomic(path: string, content: string | Uint8Array
     } finally {
       await file.close();
     }
-    await renameSoon(temporary, path);
+    await retryWhileHeld(() => rename(temporary, path));
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
@@ -112,7 +113,7 @@ export function writeFileAtomicSync(path: string, content: Uint8Array, check = (
     } finally {
       closeSync(file);
     }
-    retryWhileHeld(() => {
+    retryWhileHeldSync(() => {
       check();
       renameSync(temporary, path);
     });
