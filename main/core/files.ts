@@ -82,6 +82,21 @@ export function holdsExactly(path: string, content: Uint8Array): boolean {
   }
 }
 
+/** Until its folder is synced, a power cut takes a new name back. Windows has no such call, and some drives refuse it. */
+function keepRename(path: string): void {
+  if (process.platform === 'win32') return;
+  try {
+    const folder = openSync(join(path, '..'), 'r');
+    try {
+      fsyncSync(folder);
+    } finally {
+      closeSync(folder);
+    }
+  } catch {
+    // The file is replaced already.
+  }
+}
+
 /** Replaces a file as a whole: readers find the old content or the new, never a part. */
 export async function writeFileAtomic(path: string, content: string | Uint8Array): Promise<void> {
   const temporary = `${path}.tmp`;
@@ -95,6 +110,7 @@ export async function writeFileAtomic(path: string, content: string | Uint8Array
       await file.close();
     }
     await retryWhileHeld(() => rename(temporary, path));
+    keepRename(path);
   } catch (error) {
     await rm(temporary, { force: true });
     throw error;
@@ -117,6 +133,7 @@ export function writeFileAtomicSync(path: string, content: Uint8Array, check = (
       check();
       renameSync(temporary, path);
     });
+    keepRename(path);
   } catch (error) {
     // It may hold in the clear what the file that stays holds encrypted.
     rmSync(temporary, { force: true });
