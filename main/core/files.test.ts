@@ -1,7 +1,8 @@
+import { execFileSync } from 'node:child_process';
 import fs, { fstatSync, promises, readFileSync, writeFileSync, type PathLike } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { dataPath, writeFileAtomic, writeFileAtomicSync } from './files';
+import { appendLine, dataPath, writeFileAtomic, writeFileAtomicSync } from './files';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
@@ -55,4 +56,21 @@ test.each(WRITERS)('%o replaces a file also on a drive that syncs no folders', a
   startDisk({ syncsFolders: false });
   await write(path, Buffer.from('new'));
   expect(readFileSync(path, 'utf8')).toBe('new');
+});
+
+/** Leaves room for so many bytes in each file of this process, as on a disk that is almost full. */
+function limitFiles(bytes: number | 'unlimited'): void {
+  execFileSync('prlimit', ['--pid', String(process.pid), `--fsize=${bytes}:`]);
+}
+
+test.runIf(process.platform === 'linux')('a line for which a disk has no room leaves no part of it', () => {
+  const path = dataPath('lines');
+  appendLine(path, 'first');
+  limitFiles(10);
+  try {
+    expect(() => appendLine(path, 'second')).toThrow();
+  } finally {
+    limitFiles('unlimited');
+  }
+  expect(readFileSync(path, 'utf8')).toBe('first\n');
 });

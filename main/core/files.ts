@@ -2,6 +2,7 @@ import {
   appendFileSync,
   chmodSync,
   closeSync,
+  fstatSync,
   fsyncSync,
   mkdirSync,
   openSync,
@@ -10,6 +11,7 @@ import {
   readSync,
   renameSync,
   rmSync,
+  truncateSync,
   writeSync,
 } from 'node:fs';
 import { mkdir, open, rename, rm } from 'node:fs/promises';
@@ -151,11 +153,20 @@ export function readLines(path: string): string[] {
   }
 }
 
-/** Adds a line to such a file, also when an editor left its last line open. */
+/** Adds a line to such a file, also when an editor left its last line open. A full disk leaves no part of it there. */
 export function appendLine(path: string, line: string): void {
   mkdirSync(join(path, '..'), { recursive: true });
   const lineBreak = readLines(path).at(-1) ? '\n' : '';
-  appendFileSync(path, `${lineBreak}${line}\n`, { mode: PRIVATE_FILE });
+  const file = openSync(path, 'a', PRIVATE_FILE);
+  const { size } = fstatSync(file);
+  try {
+    appendFileSync(file, `${lineBreak}${line}\n`);
+  } catch (error) {
+    truncateSync(path, size);
+    throw error;
+  } finally {
+    closeSync(file);
+  }
 }
 
 /** Puts another text in the place of a line of such a file, counted from 1. */

@@ -64,6 +64,19 @@ test('a host with several keys is asked for the one it is known by', async () =>
   await login(server);
 });
 
+test('a line that a full disk has cut off is no other key', async () => {
+  const server = await start();
+  await login(server);
+  const cutOff = readFileSync(knownHostsPath(), 'utf8').slice(0, -20);
+  writeFileSync(knownHostsPath(), cutOff);
+  await login(server);
+  writeFileSync(
+    knownHostsPath(),
+    cutOff.replace(/.$/, (last) => (last === 'A' ? 'B' : 'A')),
+  );
+  await expect(login(server)).rejects.toThrow('密钥已改变');
+});
+
 test('says why a login fails', async () => {
   const { config, hostKeys } = await start();
   const failures: [reason: string, login: object][] = [

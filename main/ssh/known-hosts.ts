@@ -67,12 +67,14 @@ function remember(place: string, key: Buffer): void {
 export function checkHostKey(host: string, port: number, key: Buffer): void {
   const place = placeOf(host, port);
   const known = keysOf(place);
-  const same = known.filter((entry) => entry.key === key.toString('base64'));
+  const shown = key.toString('base64');
+  const same = known.filter((entry) => entry.key === shown);
   if (same.some(({ revoked }) => revoked))
     throw new Error(`主机 ${place} 的密钥 ${fingerprintOf(key)} 已被吊销，连接已中止`);
   if (same.length) return;
 
-  const former = known.filter(({ revoked }) => !revoked);
+  // A full disk may have cut a line off, which then holds the beginning of the key.
+  const former = known.filter((entry) => !entry.revoked && !shown.startsWith(entry.key));
   if (!former.length) return remember(place, key);
   const fingerprints = former.map((entry) => fingerprintOf(Buffer.from(entry.key, 'base64')));
   throw new Error(
