@@ -33,7 +33,7 @@ function replaceNodes(nodes: SyncPayload['nodes'], otherFleet: boolean): void {
 
 /** Takes over what the primary has published: its nodes, its L2 master, and the identity that they accept. */
 export async function applyPayload(payload: SyncPayload, { otherFleet = false } = {}): Promise<SyncApplied> {
-  const { seq, nodes, l2, caCert, syncCert, syncKey, caFp, cloudCredential } = payload;
+  const { seq, createdAt, nodes, l2, caCert, syncCert, syncKey, caFp, cloudCredential } = payload;
   // First, because it may still be refused, and then nothing else has changed.
   await (l2 ? setL2Config(l2) : clearL2Config());
   replaceNodes(nodes, otherFleet);
@@ -48,7 +48,14 @@ export async function applyPayload(payload: SyncPayload, { otherFleet = false } 
       syncKey,
       cloud: { ...replica.cloud, ...cloudCredential },
     });
-  setState({ seq, lastFetchedAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
+  setState({
+    seq,
+    createdAt,
+    lastFetchedAt: new Date().toISOString(),
+    lastResult: 'ok',
+    lastError: '',
+    caFp,
+  });
   logger.info('多端协同', `已应用云端数据 seq=${seq} 节点数=${nodes.length}`);
   return { result: 'ok', seq, nodes: nodes.length };
 }

@@ -11,7 +11,7 @@ import { explained } from './explained';
 import type { SyncPayload } from './payload';
 import { changeInTurn, running } from './running';
 import { broadcast } from './status';
-import { getReplicaData, getState, noteFailure, noteState, type ReplicaData } from './store';
+import { getReplicaData, getState, isLater, noteFailure, noteState, type ReplicaData } from './store';
 import { getRemote } from './target';
 
 const TITLE = '多端协同';
@@ -61,7 +61,7 @@ async function readPayload({ cloud, keyId, rsaPrivateKey }: ReplicaData): Promis
 
 async function takeOver(payload: SyncPayload | null): Promise<SyncFetched> {
   const lastFetchedAt = new Date().toISOString();
-  const { seq, caFp } = getState();
+  const { caFp } = getState();
   if (!payload) {
     noteState({ lastFetchedAt, lastResult: 'no_remote', lastError: '' });
     logger.warning(TITLE, '云端暂无同步数据（主端尚未上传），继续使用本地副本端数据');
@@ -73,7 +73,7 @@ async function takeOver(payload: SyncPayload | null): Promise<SyncFetched> {
     logger.warning(TITLE, '云端数据 CA 指纹发生变化，等待用户确认后应用');
     return { result: 'ca_changed' };
   }
-  if (payload.seq <= seq) {
+  if (!isLater(payload)) {
     noteState({ lastFetchedAt, lastResult: 'uptodate', lastError: '' });
     return { result: 'uptodate' };
   }

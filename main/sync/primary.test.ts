@@ -1,12 +1,14 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
+import { HOUR } from '../certificate/expiry';
 import { database } from '../core/database';
 import { dataPath } from '../core/files';
 import { create } from '../credential/store';
 import { buildEnvelope, openEnvelope } from './envelope';
 import { generateRsaKeyPair } from './key-pair';
 import { disableSync, enablePrimary, resetKeypair } from './modes';
+import type { SyncPayload } from './payload';
 import { getStatus } from './status';
 import { getKeypair, getState, noteState, purgeReplicaData } from './store';
 import { deleteRemote, getRemote, putRemote } from './target';
@@ -26,6 +28,9 @@ let s3: Awaited<ReturnType<typeof startS3>>;
 let credentialId: number;
 const target = () => ({ type: 's3', path, config: s3.config });
 const enable = () => enablePrimary({ credentialId, path });
+
+const put = (payload: SyncPayload, publicPem = getKeypair()!.publicPem) =>
+  putRemote(target(), JSON.stringify(buildEnvelope(payload, publicPem)));
 
 async function published() {
   const stored = await getRemote(target());
@@ -89,6 +94,27 @@ test('stops before a later upload than its own, and replaces it when the operato
   expect(await uploadNow()).toEqual({ seq: 4, nodes: 2 });
   noteState({ seq: 1 });
   expect(await resetKeypair()).toMatchObject({ nodes: 2 });
+});
+
+test('stops before the data of a computer that took its place, whose numbers are lower', async () => {
+  await enable();
+  await uploadNow();
+  const createdAt = new Date(Date.now() + 60_000).toISOString();
+  await put({ ...(await published())!, seq: 1, createdAt });
+  expect(await uploadNow()).toEqual({ result: 'newer_remote', seq: 1 });
+  expect(await uploadNow({ replace: 1 })).toEqual({ seq: 3, nodes: 1 });
+  expect(await uploadNow()).toEqual({ seq: 4, nodes: 1 });
+});
+
+test('never takes its own upload for another, although the clock was set back since', async () => {
+  await enable();
+  const createdAt = new Date(Date.now() + 8 * HOUR).toISOString();
+  await put({ ...(await published())!, createdAt });
+  noteState({ createdAt });
+  vi.mocked(putRemote).mockRejectedValueOnce(new Error('连接中断'));
+  await expect(uploadNow()).rejects.toThrow('连接中断');
+  expect(await uploadNow()).toEqual({ seq: 3, nodes: 1 });
+  expect(await published()).toMatchObject({ createdAt });
 });
 
 test('knows an upload of its own whose answer was lost, and goes on over an emptied storage', async () => {

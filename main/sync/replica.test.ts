@@ -39,7 +39,7 @@ const cloud = () => ({ type: 's3', path: 'kvr-sync/master.dat', config: s3.confi
 function payload(seq: number, nodes: NodeRecord[], change: Partial<SyncPayload> = {}): SyncPayload {
   const parts = { caCert: pem('ca'), syncCert: pem('cert'), syncKey: pem('key'), l2: null };
   const cloudCredential = { type: 's3', config: { ...s3.config, note: `of ${seq}` } } as const;
-  return buildPayload({ seq, nodes, cloudCredential, ...parts, ...change });
+  return { ...buildPayload({ seq, nodes, cloudCredential, ...parts, ...change }), ...change };
 }
 const publish = (content: SyncPayload, { publicKey } = primary) =>
   putRemote(cloud(), JSON.stringify(buildEnvelope(content, publicKey)));
@@ -85,6 +85,19 @@ test('follows what the primary publishes', async () => {
   await publish(payload(3, []));
   await fetchNow();
   expect([nodeIds(), getL2Config()]).toEqual([[], null]);
+});
+
+test('follows a primary from a backup, whose numbers begin again, but no older copy of its data', async () => {
+  const createdIn = (minutes: number) => ({
+    createdAt: new Date(Date.now() + minutes * 60_000).toISOString(),
+  });
+  await publish(payload(9, [node(2)]));
+  await fetchNow();
+  await publish(payload(3, [node(3)], createdIn(1)));
+  expect(await fetchNow()).toEqual({ result: 'ok', seq: 3, nodes: 1 });
+  await publish(payload(2, [], createdIn(0)));
+  expect(await fetchNow()).toEqual({ result: 'uptodate' });
+  expect(nodeIds()).toEqual([3]);
 });
 
 test.each<[string, () => Promise<unknown>, string]>([

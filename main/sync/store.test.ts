@@ -5,7 +5,7 @@ import { issueCertificate, type KeyAndCertificate } from '../certificate/issue';
 import { database } from '../core/database';
 import { ensureSyncCert, issueSyncClientCert } from './certificate';
 import { fingerprintPem } from './key-pair';
-import { clampValidityDays, getSyncCert, saveSettings, setSyncCert } from './store';
+import { clampValidityDays, getSyncCert, isLater, saveSettings, setState, setSyncCert } from './store';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 vi.mock('../certificate/key-pair', () => import('../../test/short-key-pairs'));
@@ -39,6 +39,24 @@ test('settings are stored as they will be used', () => {
   expect(() => saveSettings({ credentialId: 0, path: 'a' })).toThrow('缺少参数 credentialId');
   expect(() => saveSettings({ credentialId: 3, path: 'a b' })).toThrow('云端路径仅允许字母');
   expect(() => saveSettings({ credentialId: 3, path: '/a' })).toThrow('云端路径不能以 / 开头');
+});
+
+const day = (number: number) => `2026-01-0${number}T08:00:00.000Z`;
+
+test.each([
+  ['the next one', { seq: 6, createdAt: day(3) }, true],
+  ['the same one, read again', { seq: 5, createdAt: day(2) }, false],
+  ['an older copy', { seq: 4, createdAt: day(1) }, false],
+  ['one of a primary from a backup', { seq: 4, createdAt: day(3) }, true],
+  ['one of a primary from a backup with the same number', { seq: 5, createdAt: day(3) }, true],
+  ['the next one, by a clock that is behind', { seq: 6, createdAt: day(1) }, true],
+  ['one without a readable time', { seq: 4, createdAt: 'x' }, false],
+])('later than the fifth upload, of the second day: %s', (_, upload, expected) => {
+  setState({ seq: 5, createdAt: day(2) });
+  expect(isLater(upload)).toBe(expected);
+  // What an earlier version has stored.
+  setState({ seq: 5 });
+  expect(isLater(upload)).toBe(upload.seq > 5);
 });
 
 test('replicas present a client certificate of the authority', async () => {

@@ -38,6 +38,8 @@ export interface ReplicaData {
 /** How far this desktop is, in either role. */
 export interface SyncState {
   seq: number;
+  /** When the data were put together that were uploaded or taken over last. */
+  createdAt?: string;
   lastUploadAt?: string;
   lastFetchedAt?: string;
   lastResult?: SyncOutcome;
@@ -74,6 +76,15 @@ export const setState = (state: SyncState) => database.setConfig('sync:state', J
 export const setKeypair = (keypair: SyncKeypair) => writeSealed('sync:keypair', keypair);
 export const setSyncCert = (record: SyncCertRecord) => writeSealed('sync:synccert', record);
 export const setReplicaData = (data: ReplicaData) => writeSealed('sync:replica', data);
+
+/**
+ * Whether an upload is later than the last that this desktop has made or taken over. The number alone does not tell: a
+ * primary that came back from a backup counts on from a lower one.
+ */
+export function isLater(upload: { seq: number; createdAt: string }): boolean {
+  const { seq, createdAt = '' } = getState();
+  return upload.seq > seq || Date.parse(upload.createdAt) > Date.parse(createdAt);
+}
 
 /** Members that are not named stay as they are. */
 export const noteState = (change: Partial<SyncState>) => setState({ ...getState(), ...change });

@@ -7,7 +7,15 @@ import { assemblePayload, snapshotCredential } from './assemble';
 import { buildEnvelope, isEnvelopeShape, openEnvelope, type SyncEnvelope } from './envelope';
 import { running, storageInTurn } from './running';
 import { broadcast } from './status';
-import { getKeypair, getSettings, getState, noteFailure, noteState, type SyncKeypair } from './store';
+import {
+  getKeypair,
+  getSettings,
+  getState,
+  isLater,
+  noteFailure,
+  noteState,
+  type SyncKeypair,
+} from './store';
 import { deleteRemote, getRemote, putRemote, type SyncCloudTarget } from './target';
 
 const TITLE = '多端协同';
@@ -37,20 +45,19 @@ async function readPublished(target: SyncCloudTarget, keyId = ''): Promise<SyncE
   throw new Error('云端路径已被非同步信封的对象占用，请更换路径，或重置协同密钥来覆盖');
 }
 
-/** The number of the last upload that replicas may have seen. */
-async function lastPublishedSeq(
-  target: SyncCloudTarget,
-  { keyId, privatePem }: SyncKeypair,
-): Promise<number> {
+const NOTHING = { seq: 0, createdAt: '' };
+
+/** The last upload that replicas may have seen. */
+async function lastPublished(target: SyncCloudTarget, { keyId, privatePem }: SyncKeypair) {
   const envelope = await readPublished(target, keyId);
-  if (!envelope) return 0;
+  if (!envelope) return NOTHING;
   if (envelope.keyId !== keyId)
     throw new Error('云端路径已被其他密钥的数据占用（另一套主控或重置前旧数据），如确认覆盖请重置协同密钥');
   try {
-    return openEnvelope(envelope, privatePem).seq;
+    return openEnvelope(envelope, privatePem);
   } catch {
     // What does not open here does not open on a replica either.
-    return 0;
+    return NOTHING;
   }
 }
 
@@ -68,16 +75,19 @@ async function publish(
 ): Promise<SyncUploaded | SyncOvertaken> {
   const payload = await assemblePayload(getState().seq + 1);
   const target = { ...payload.cloudCredential!, path };
-  const published = force ? 0 : await lastPublishedSeq(target, keypair);
+  const published = force ? NOTHING : await lastPublished(target, keypair);
   if (!isPrimaryMode()) throw new Error(NOT_PRIMARY);
-  if (published > getState().seq && published !== replace) {
+  if (isLater(published) && published.seq !== replace) {
     noteState({ lastResult: 'newer_remote', lastError: '' });
-    return { result: 'newer_remote', seq: published };
+    return { result: 'newer_remote', seq: published.seq };
   }
-  payload.seq = Math.max(payload.seq, published + 1);
-  const { seq, caFp, nodes } = payload;
+  payload.seq = Math.max(payload.seq, published.seq + 1);
+  const { createdAt: last = '' } = getState();
+  // The clock may have been set back since.
+  if (Date.parse(last) > Date.parse(payload.createdAt)) payload.createdAt = last;
+  const { seq, createdAt, caFp, nodes } = payload;
   // Before it is sent: an upload whose answer is lost must not pass for another primary's.
-  noteState({ seq });
+  noteState({ seq, createdAt });
   await putRemote(target, JSON.stringify(buildEnvelope(payload, keypair.publicPem)));
   if (isPrimaryMode())
     noteState({ lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
