@@ -1,4 +1,3 @@
-import { powerMonitor } from 'electron';
 import type { SyncApplied, SyncFetched } from '@bridge/sync';
 import { installIdentity, isIdentityExpired } from '../certificate/replica-identity';
 import { messageOf } from '../core/ipc';
@@ -13,13 +12,12 @@ import { changeInTurn, running } from './running';
 import { broadcast } from './status';
 import { getReplicaData, getState, isLater, noteFailure, noteState, type ReplicaData } from './store';
 import { getRemote } from './target';
+import { afterSleep } from './wake';
 
 const TITLE = '多端协同';
 const NOT_REPLICA = '当前不在副本端模式';
 const FETCH_INTERVAL = 30 * 60_000;
 const FIRST_FETCH = 2000;
-/** A computer that wakes up needs a moment to find its network. */
-const FETCH_AFTER_SLEEP = 10_000;
 const FIRST_RETRY = 60_000;
 
 let timer: NodeJS.Timeout | undefined;
@@ -149,7 +147,7 @@ function follow(replica: ReplicaData): void {
     logger.error(TITLE, `装载副本端身份失败: ${messageOf(error)}`);
   }
   timer = setInterval(runReplicaCycle, FETCH_INTERVAL, '定时').unref();
-  powerMonitor.on('resume', () => fetchIn(FETCH_AFTER_SLEEP, '唤醒'));
+  afterSleep(runReplicaCycle);
   logger.info(TITLE, '副本端同步服务已启动');
 }
 

@@ -1,4 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs';
+import { powerMonitor } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startS3 } from '../../test/peers/s3';
 import { HOUR } from '../certificate/expiry';
@@ -150,6 +151,23 @@ test('a burst of changes gives one upload, 3 s after the last of them', async ()
   expect(getStatus().phase).toBe('uploading');
   vi.useRealTimers();
   await expect.poll(() => getState().seq, PATIENCE).toBe(2);
+});
+
+test('uploads 10 s after a sleep, once however often the system tells of its end', async () => {
+  await enable();
+  const wakeUp = () => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    for (let event = 0; event < 3; event++) powerMonitor.emit('resume');
+    expect(vi.getTimerCount()).toBe(1);
+    vi.advanceTimersByTime(10_000);
+    vi.useRealTimers();
+    return getStatus().phase;
+  };
+  expect(wakeUp()).toBe('uploading');
+  await expect.poll(() => getStatus().phase, PATIENCE).toBe('idle');
+  expect(getState()).toMatchObject({ seq: 2, lastResult: 'ok' });
+  await disableSync({});
+  expect(wakeUp()).toBe('idle');
 });
 
 test("leaves somebody else's object alone", async () => {

@@ -17,6 +17,7 @@ import {
   type SyncKeypair,
 } from './store';
 import { deleteRemote, getRemote, putRemote, type SyncCloudTarget } from './target';
+import { afterSleep } from './wake';
 
 const TITLE = '多端协同';
 const NOT_PRIMARY = '当前不在主端模式';
@@ -146,6 +147,7 @@ export function startPrimary(): void {
   if (timer) return;
   setTimeout(runPrimaryCycle, FIRST_UPLOAD, '启动').unref();
   timer = setInterval(runPrimaryCycle, UPLOAD_INTERVAL, '定时').unref();
+  afterSleep(runPrimaryCycle);
   logger.info(TITLE, '主端同步服务已启动');
 }
 
