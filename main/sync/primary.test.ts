@@ -176,14 +176,15 @@ test("leaves somebody else's object alone", async () => {
     '云端路径已被非同步信封的对象占用，请更换路径，或重置协同密钥来覆盖',
   );
   expect(getState()).toMatchObject({ seq: 0, lastResult: 'error' });
-  expect(await disableSync({ removeRemote: true })).toContain('占用');
+  expect(await disableSync({ removeRemote: true })).toContain('不是用本机密钥上传的');
   expect(Buffer.from((await getRemote(target()))!).toString()).toBe('the only copy of a thesis');
 
   await deleteRemote(target());
   await enable();
-  const other = buildEnvelope((await published())!, (await generateRsaKeyPair()).publicPem);
-  await putRemote(target(), JSON.stringify(other));
+  await put((await published())!, (await generateRsaKeyPair()).publicPem);
   await expect(uploadNow()).rejects.toThrow('云端路径已被其他密钥的数据占用');
+  expect(await disableSync({ removeRemote: true })).toContain('可能属于另一台主端，已原样保留');
+  expect(await getRemote(target())).not.toBeNull();
 });
 
 test('recovers when an upload broke off in the middle', async () => {

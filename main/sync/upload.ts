@@ -1,4 +1,5 @@
 import type { SyncBusy, SyncOvertaken, SyncSettings, SyncUploaded } from '@bridge/sync';
+import { membersOf } from '../core/checks';
 import { messageOf } from '../core/ipc';
 import { parseJson } from '../core/json';
 import { logger } from '../core/logger';
@@ -36,7 +37,7 @@ function isBrokenOff(text: string, keyId: string): boolean {
 }
 
 /** What lies at the target: null for nothing, or for nothing that could be read. Somebody else's file is refused. */
-async function readPublished(target: SyncCloudTarget, keyId = ''): Promise<SyncEnvelope | null> {
+async function readPublished(target: SyncCloudTarget, keyId: string): Promise<SyncEnvelope | null> {
   const stored = await getRemote(target);
   if (!stored) return null;
   const text = Buffer.from(stored).toString();
@@ -151,10 +152,13 @@ export function startPrimary(): void {
   logger.info(TITLE, '主端同步服务已启动');
 }
 
-/** Deletes what was published, once a running upload can no longer write it anew. */
+/** Deletes what was published, once a running upload can no longer write it anew. What others put there stays. */
 export const withdraw = (settings: SyncSettings): Promise<void> =>
   storageInTurn(async () => {
     const target = { ...snapshotCredential(settings), path: settings.path };
-    await readPublished(target, getKeypair()?.keyId);
+    const text = Buffer.from((await getRemote(target)) ?? '').toString();
+    const { keyId = '' } = getKeypair() ?? {};
+    if (!isBrokenOff(text, keyId) && membersOf(parseJson(text)).keyId !== keyId)
+      throw new Error('该数据不是用本机密钥上传的，可能属于另一台主端，已原样保留');
     await deleteRemote(target);
   });
