@@ -12,8 +12,8 @@ function refuseFailure(reply: EndpointReply): void {
     error ||
     (reply.object === 'error' && reply) ||
     (base?.status_code && { message: base.status_msg, code: base.status_code });
-  // An empty object tells nothing.
-  if (!told || !Object.keys(told).length) return;
+  // An object of empty values tells nothing.
+  if (!told || !Object.values(told).some(Boolean)) return;
   const { message, code } = typeof told === 'string' ? { message: told } : told;
   const status = typeof code === 'number' && code >= 400 && code < 600 ? code : 200;
   throw new EndpointFailure(status, message || JSON.stringify(told));

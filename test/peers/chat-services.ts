@@ -119,6 +119,9 @@ const minimax: ChatService = {
     },
 };
 
+/** New-api's, which it sends with every chunk. */
+const EMPTY_ERROR = { message: '', type: '', param: '', code: null };
+
 /** The services that credentials have presets for, by the host of their address. */
 export const PRESET_SERVICES: Record<string, ChatService> = {
   'open.bigmodel.cn': { thoughts: thinks('想') },
@@ -180,6 +183,14 @@ export const SERVICES = {
       { index: 0, id: 'a', function: { name: navigate.name, arguments: '{' } },
       { index: 0, id: 'b', function: { arguments: '}' } },
     ],
+  },
+  'a gateway with an empty error beside each choice': {
+    reply:
+      (...deltas) =>
+      (response) => {
+        startStream(response);
+        response.end(deltas.map((delta) => chunk(delta, { error: EMPTY_ERROR })).join(''));
+      },
   },
   "Ollama's gemma3": {
     rules: [takesNoTools('registry.ollama.ai/library/gemma3:latest does not support tools'), wantsTurns],
