@@ -57,9 +57,10 @@ async function answer(
       return tell(page, ai.aiChatOnCancelled, { requestId });
     }
     const message = textOf(error, '对话失败，详情见系统日志').slice(0, LONGEST_REASON);
-    const { summary, status } = error instanceof EndpointFailure ? error : { summary: message };
+    const { summary, isRefused } =
+      error instanceof EndpointFailure ? error : { summary: message, isRefused: false };
     logger.error(TITLE, summary);
-    tell(page, ai.aiChatOnError, { requestId, message, isRefused: status === 400 || status === 413 });
+    tell(page, ai.aiChatOnError, { requestId, message, isRefused });
   } finally {
     activeRequests.delete(requestId);
   }

@@ -16,7 +16,8 @@ function refuseFailure(reply: EndpointReply): void {
   if (!told || !Object.values(told).some(Boolean)) return;
   const { message, code } = typeof told === 'string' ? { message: told } : told;
   const status = typeof code === 'number' && code >= 400 && code < 600 ? code : 200;
-  throw new EndpointFailure(status, message || JSON.stringify(told));
+  const words = JSON.stringify(told);
+  throw new EndpointFailure(status, words, message || words);
 }
 
 /** Some models list their thoughts and their text as parts. */
@@ -72,6 +73,9 @@ function gather(onChunk: (text: string) => void) {
         usage = reply.usage || usage;
       }
       refuseFailure(reply);
+      // A filter that lets no word through refuses the question.
+      if (!content && /^(content_filter|sensitive)\b/.test(finishReason))
+        throw new EndpointFailure(200, 'content_filter', finishReason);
     },
     exchange: (): Exchange => ({
       content,

@@ -1,4 +1,4 @@
-import { CONTEXT_LENGTH, type EndpointFailure } from './failure';
+import { CONTEXT_LENGTH, OFFENCE, type EndpointFailure } from './failure';
 import type { AiSettings } from './model-settings';
 
 /** How a question is put. Endpoints and models differ in what they take, and tell it only when they refuse. */
@@ -16,6 +16,7 @@ export interface RequestForm {
 type Remedy = (form: RequestForm) => Partial<RequestForm> | false | 0 | null;
 
 const withLessHistory: Remedy = ({ history }) => history && { history: history === 1 ? 0.5 : 0 };
+const withoutHistory: Remedy = ({ history }) => history && { history: 0 };
 
 /**
  * What helps against a refusal, tested on its status and words. The first that still changes something is next, and
@@ -34,7 +35,8 @@ const REMEDIES: [refusal: RegExp, remedy: Remedy][] = [
   [/temperature/, ({ temperature }) => temperature && { temperature: false }],
   [/\btools\b|\btool.choice\b|\btool use\b/, ({ tools }) => tools && { tools: false }],
   // What the endpoint cannot bear may stand in the earlier conversation.
-  [/^400/, ({ history }) => history && { history: 0 }],
+  [/^400/, withoutHistory],
+  [OFFENCE, withoutHistory],
 ];
 
 /** Key, balance and rate are no matter of form. */
@@ -42,7 +44,7 @@ const OTHER_MATTERS = [401, 402, 403, 429];
 
 /** The form to repeat a refused question in, if there is one. */
 export function otherForm(form: RequestForm, { status, words }: EndpointFailure): RequestForm | undefined {
-  if (OTHER_MATTERS.includes(status)) return undefined;
+  if (OTHER_MATTERS.includes(status) && !OFFENCE.test(words)) return undefined;
   for (const [refusal, remedy] of REMEDIES) {
     const change = refusal.test(`${status} ${words}`) && remedy(form);
     if (change) return { ...form, ...change };

@@ -30,6 +30,15 @@ export const streams =
     response.end('data: [DONE]\n\n');
   };
 
+/** The same, and names the reason why the answer ends. */
+export const finishes =
+  (finish_reason: string, ...deltas: object[]): ChatReply =>
+  (response) => {
+    startStream(response);
+    for (const delta of deltas) response.write(chunk(delta));
+    response.end(`data: ${JSON.stringify({ choices: [{ index: 0, delta: {}, finish_reason }] })}\n\n`);
+  };
+
 /** Streams an answer, a chunk for each piece. */
 export const says = (...pieces: string[]) => streams(...pieces.map((content) => ({ content })));
 
@@ -67,10 +76,10 @@ export const answersJson =
 
 /** Tells a failure inside a stream that began with status 200, and leaves the stream open. */
 export const failsInStream =
-  (message: string): ChatReply =>
+  (message: string, code?: string): ChatReply =>
   (response) => {
     startStream(response);
-    response.write(`data: ${JSON.stringify({ error: { message } })}\n\n`);
+    response.write(`data: ${JSON.stringify({ error: { message, code } })}\n\n`);
   };
 
 /** Begins an answer and loses the connection. */

@@ -1,4 +1,13 @@
-import { answersJson, chunk, startStream, streams, type ChatCall, type ChatReply } from './chat-endpoint';
+import {
+  answersJson,
+  chunk,
+  failsInStream,
+  finishes,
+  startStream,
+  streams,
+  type ChatCall,
+  type ChatReply,
+} from './chat-endpoint';
 
 type Request = ChatCall['body'];
 interface Answer {
@@ -7,8 +16,8 @@ interface Answer {
   tool_calls?: { extra_content?: unknown }[];
 }
 
-/** Refuses a request with status 400 and these words. */
-type Rule = (request: Request) => string | false;
+/** Refuses a request with status 400 and these words, or in a way of its own. */
+type Rule = (request: Request) => string | ChatReply | false;
 
 const answersIn = ({ messages }: Request) =>
   (messages as Answer[]).filter(({ role }) => role === 'assistant');
@@ -63,7 +72,10 @@ const holds16K: Rule = ({ messages, max_tokens = 0 }) =>
   JSON.stringify(messages).length + Number(max_tokens) > 16_384 &&
   `This model's maximum context length is 16384 tokens. However, you requested ${max_tokens} output tokens.`;
 
-const bearsNoRisk: Rule = ({ messages }) => /违禁/.test(JSON.stringify(messages)) && 'Content Exists Risk';
+const bearsNoRisk =
+  (refusal: string | ChatReply): Rule =>
+  ({ messages }) =>
+    /违禁/.test(JSON.stringify(messages)) && refusal;
 
 /** How a service differs from the others of its protocol. */
 export interface ChatService {
@@ -93,6 +105,7 @@ export function repliesAs({
     const { messages, tools } = request;
     if (JSON.stringify(messages).length > most) return answersJson('Request Entity Too Large', 413);
     const refusal = rules.map((rule) => rule(request)).find(Boolean);
+    if (typeof refusal === 'function') return refusal;
     if (refusal) return answersJson({ error: { message: refusal } }, 400);
     const { role, content } = messages.at(-1)!;
     const looksUp = tools && role === 'user' && JSON.stringify(content).includes('手册');
@@ -201,5 +214,32 @@ export const SERVICES = {
   'GPT-5.6': {
     rules: [renamesMaxTokens, takesNoTools('Function tools with reasoning_effort are not supported')],
   },
-  'a service that bears no risk': { rules: [bearsNoRisk] },
 } satisfies Record<string, ChatService>;
+
+/** Services whose filter also reads the earlier conversation. */
+export const FILTERS: Record<string, ChatService> = {
+  DeepSeek: { rules: [bearsNoRisk('Content Exists Risk')] },
+  MiniMax: {
+    rules: [bearsNoRisk(answersJson({ error: { message: 'input new_sensitive (1026)' } }, 422))],
+  },
+  StepFun: {
+    rules: [
+      bearsNoRisk(
+        answersJson({ error: { message: 'The content is blocked.', type: 'censorship_blocked' } }, 451),
+      ),
+    ],
+  },
+  Bailian: { rules: [bearsNoRisk(failsInStream('Input is blocked.', 'data_inspection_failed'))] },
+  OpenRouter: {
+    rules: [
+      bearsNoRisk(
+        answersJson(
+          { error: { code: 403, message: 'Your input was flagged.', metadata: { flagged_input: '违禁' } } },
+          403,
+        ),
+      ),
+    ],
+  },
+  Gemini: { rules: [bearsNoRisk(finishes('content_filter: PROHIBITED_CONTENT'))] },
+  Zhipu: { rules: [bearsNoRisk(finishes('sensitive'))] },
+};

@@ -8,11 +8,12 @@ import {
   answersJson,
   chunk,
   fallsSilent,
+  finishes,
   startChatEndpoint,
   startStream,
   type ChatReply,
 } from '@test/peers/chat-endpoint';
-import { PRESET_SERVICES, repliesAs, SERVICES, type ChatService } from '@test/peers/chat-services';
+import { FILTERS, PRESET_SERVICES, repliesAs, SERVICES, type ChatService } from '@test/peers/chat-services';
 import { requestFrom, send } from '@test/request';
 import { stubApi } from '@test/stub-api';
 import { registerAiIpc } from '../../../main/ai/requests';
@@ -157,25 +158,29 @@ test('thoughts go back to their own model, and nowhere else', async () => {
   expect(shown().filter((text) => text === '好的。')).toHaveLength(3);
 });
 
-test('a question that is refused blocks no later one', async () => {
-  choose(SERVICES['a service that bears no risk']);
-  for (const question of ['你好', '有违禁', '谢谢', '再见']) await ask(question);
-  expect(shown()).toEqual([
-    '你好',
-    '好的。',
-    '有违禁',
-    expect.stringContaining('Content Exists Risk'),
-    '谢谢',
-    '好的。',
-    '再见',
-    '好的。',
-  ]);
-  expect(lastRequest()).toContain('你好');
-});
+test.each(Object.entries(FILTERS))(
+  'a question that %s refuses blocks no later one',
+  async (_name, service) => {
+    choose(service);
+    for (const question of ['你好', '有违禁', '谢谢', '再见']) await ask(question);
+    expect(shown()).toEqual([
+      '你好',
+      '好的。',
+      '有违禁',
+      expect.stringMatching(/^\[请求失败\] 内容被服务商拦截/),
+      '谢谢',
+      '好的。',
+      '再见',
+      '好的。',
+    ]);
+    expect(lastRequest()).toContain('你好');
+  },
+);
 
 test.each<[name: string, ChatService]>([
   ['DeepSeek', PRESET_SERVICES['api.deepseek.com']!],
   ...Object.entries<ChatService>(SERVICES),
+  ...Object.entries(FILTERS),
 ])('an imported conversation goes on at %s', async (_name, service) => {
   choose(service);
   const entries: AiChatEntry[] = [
@@ -233,8 +238,7 @@ const ends =
     startStream(response);
     response.end(`${chunk({ content: '半句' })}${text}\n\n`);
   };
-const stops = (finish_reason: string) =>
-  ends(`data: {"choices":[{"delta":{},"finish_reason":"${finish_reason}"}]}`);
+const stops = (reason: string) => finishes(reason, { content: '半句' });
 const refuses = (status: number, message: string) => answersJson({ error: { message } }, status);
 
 test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
@@ -261,16 +265,7 @@ test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
     ['半句', expect.stringContaining('Slot lost')],
   ],
   ['an answer that was cut', stops('length'), ['半句', LENGTH]],
-  [
-    'thoughts that used up everything',
-    (response) => {
-      startStream(response);
-      response.end(
-        `${chunk({ reasoning_content: '想' })}data: {"choices":[{"delta":{},"finish_reason":"length"}]}\n\n`,
-      );
-    },
-    [LENGTH],
-  ],
+  ['thoughts that used up everything', finishes('length', { reasoning_content: '想' }), [LENGTH]],
   ['a filter', stops('content_filter'), ['半句', '内容被服务商拦截']],
   ['a filter of another name', stops('sensitive'), ['半句', '内容被服务商拦截']],
   ['a refused key', refuses(401, 'bad key'), [expect.stringMatching(/^\[请求失败\] API Key 无效.*bad key/)]],
