@@ -87,7 +87,7 @@ export async function streamRound(
       socket.once(url.protocol === 'https:' ? 'secureConnect' : 'connect', limit.connected),
     );
   try {
-    const body = await encodeRequest(model, messages, { stream: true, ...parameters });
+    const body = await encodeRequest(model, messages, parameters);
     const reply = await postJson(`${baseUrl}/chat/completions`, apiKey, body, stop.signal, open);
     if (reply.statusCode !== 200) {
       const words = (await readWhole(reply)).toString();

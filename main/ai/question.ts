@@ -31,6 +31,7 @@ export function prepareQuestion(
       onChunk(text);
     };
     const parameters = {
+      stream: form.stream,
       ...(form.maxTokens && { [form.maxTokens]: settings.maxTokens }),
       ...(form.temperature && { temperature: settings.temperature }),
       ...(form.tools && tools.length && { tools }),

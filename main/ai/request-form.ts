@@ -7,6 +7,7 @@ export interface RequestForm {
   maxTokens: 'max_tokens' | 'max_completion_tokens' | null;
   temperature: boolean;
   tools: boolean;
+  stream: boolean;
   /** What the model thinks goes back with its answers if the endpoint has sent it, or wants it. */
   thoughts: 'unknown' | 'sent' | 'wanted' | 'refused';
   /** The share of the earlier conversation that goes along. */
@@ -17,6 +18,7 @@ type Remedy = (form: RequestForm) => Partial<RequestForm> | false | 0 | null;
 
 const withLessHistory: Remedy = ({ history }) => history && { history: history === 1 ? 0.5 : 0 };
 const withoutHistory: Remedy = ({ history }) => history && { history: 0 };
+const withoutTools: Remedy = ({ tools }) => tools && { tools: false };
 
 /**
  * What helps against a refusal, tested on its status and words. The first that still changes something is next, and
@@ -31,9 +33,15 @@ const REMEDIES: [refusal: RegExp, remedy: Remedy][] = [
   // Earlier answers may lack theirs.
   [/reasoning_content/, ({ history }) => history && { history: 0, thoughts: 'wanted' }],
   [/max_tokens/, ({ maxTokens }) => maxTokens === 'max_tokens' && { maxTokens: 'max_completion_tokens' }],
-  [/max_(completion_)?tokens/, ({ maxTokens }) => maxTokens && { maxTokens: null }],
+  [
+    /max_(completion_|output_)?tokens|maxOutputTokens|maximum tokens you requested/,
+    ({ maxTokens }) => maxTokens && { maxTokens: null },
+  ],
+  // OpenAI streams some models only to organizations that it has verified.
+  [/^400.*"param":\s*"stream"/s, ({ stream }) => stream && { stream: false }],
   [/temperature/, ({ temperature }) => temperature && { temperature: false }],
-  [/\btools\b|\btool.choice\b|\btool use\b/, ({ tools }) => tools && { tools: false }],
+  [/\btools\b|\btool.choice\b|\btool use\b/, withoutTools],
+  [/(function|tool) call(ing)?\W+is not (supported|enabled)|support (function|tool) call/i, withoutTools],
   // What the endpoint cannot bear may stand in the earlier conversation.
   [/^400/, withoutHistory],
   [OFFENCE, withoutHistory],
@@ -52,7 +60,13 @@ export function otherForm(form: RequestForm, { status, words }: EndpointFailure)
   return undefined;
 }
 
-const USUAL = { maxTokens: 'max_tokens', temperature: true, tools: true, thoughts: 'unknown' } as const;
+const USUAL = {
+  maxTokens: 'max_tokens',
+  temperature: true,
+  tools: true,
+  stream: true,
+  thoughts: 'unknown',
+} as const;
 
 /** What was taken since the start, by endpoint and model. A setting that has changed since may be taken again. */
 const known = new Map<string, Omit<RequestForm, 'history'>>();

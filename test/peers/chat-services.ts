@@ -52,6 +52,11 @@ const takesNoLimit: Rule = ({ max_tokens, max_completion_tokens }) =>
   (max_tokens ?? max_completion_tokens) !== undefined &&
   `Unknown parameter: ${max_tokens ? 'max_tokens' : 'max_completion_tokens'}`;
 
+const limits =
+  (most: number, words: string): Rule =>
+  ({ max_tokens }) =>
+    Number(max_tokens) > most && words;
+
 const wantsTemperature1: Rule = ({ temperature = 1 }) =>
   temperature !== 1 && 'invalid temperature: only 1 is allowed for this model';
 
@@ -76,6 +81,20 @@ const bearsNoRisk =
   (refusal: string | ChatReply): Rule =>
   ({ messages }) =>
     /违禁/.test(JSON.stringify(messages)) && refusal;
+
+const streamsToTheVerified: Rule = ({ stream }) =>
+  Boolean(stream) &&
+  answersJson(
+    {
+      error: {
+        message: 'Your organization must be verified to stream this model.',
+        type: 'invalid_request_error',
+        param: 'stream',
+        code: 'unsupported_value',
+      },
+    },
+    400,
+  );
 
 /** How a service differs from the others of its protocol. */
 export interface ChatService {
@@ -160,6 +179,21 @@ export const SERVICES = {
     rules: [wantsSignatures],
     calls: [{ index: 0, id: 'a', function: navigate, extra_content: { google: { thought_signature: 's' } } }],
   },
+  'Gemini on Vertex AI': {
+    rules: [
+      limits(
+        65_536,
+        'Unable to submit request because it has a maxOutputTokens value of 131072 but the supported range is from 1 (inclusive) to 65537 (exclusive).',
+      ),
+    ],
+  },
+  'Claude on Bedrock': {
+    rules: [limits(8192, 'The maximum tokens you requested exceeds the model limit of 8192.')],
+  },
+  'OpenAI for organizations that it has not verified': {
+    rules: [streamsToTheVerified],
+    reply: (...deltas) => answersJson({ choices: [{ message: Object.assign({}, ...deltas) as object }] }),
+  },
   Mistral: {
     rules: [wantsTurns],
     say: (text) => ({
@@ -213,6 +247,9 @@ export const SERVICES = {
   },
   'GPT-5.6': {
     rules: [renamesMaxTokens, takesNoTools('Function tools with reasoning_effort are not supported')],
+  },
+  "SiliconFlow's models without tools": {
+    rules: [takesNoTools('Function call is not supported for this model.')],
   },
 } satisfies Record<string, ChatService>;
 

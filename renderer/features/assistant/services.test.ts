@@ -120,6 +120,7 @@ const LOOK_UPS: Record<string, string[]> = {
   "Ollama's gemma3": [],
   'vLLM as it starts': [],
   'GPT-5.6': [],
+  "SiliconFlow's models without tools": [],
 };
 test.each(Object.entries<ChatService>(SERVICES))('%s is answered again and again', async (name, service) => {
   choose(service);
