@@ -218,7 +218,7 @@ test('the model looks things up until it can answer', async () => {
     {
       role: 'assistant',
       content: '再查一下',
-      tool_calls: [{ id: 'x', type: 'function', function: { name: 'reboot', arguments: '' } }],
+      tool_calls: [{ id: 'x', type: 'function', function: { name: 'reboot', arguments: '{}' } }],
     },
     { role: 'tool', tool_call_id: 'x', content: '工具 "reboot" 不存在' },
   ]);

@@ -1,4 +1,6 @@
 import type { AiChatMessage } from '@bridge/ai';
+import { isPlainObject } from '../core/checks';
+import { parseJson } from '../core/json';
 import { NO_TOOLS_PROMPT } from './prompts';
 import type { ContentPart, Exchange, RequestMessage, SaidMessage } from './protocol';
 import type { RequestForm } from './request-form';
@@ -66,15 +68,19 @@ export function requestMessages(
   );
 }
 
+/** Many endpoints parse the arguments that go back; a call without any often comes with an empty text. */
+const objectText = (text: string) => (isPlainObject(parseJson(text)) ? text : '{}');
+
 /** Repeats to the model which tools it asked for; their results follow. */
-export const toolRequestMessage = ({ content, thoughts, toolCalls }: Exchange): RequestMessage => ({
+export const toolRequestMessage = ({ content, thoughts, details, toolCalls }: Exchange): RequestMessage => ({
   role: 'assistant',
   content: content || null,
   reasoning_content: thoughts,
+  reasoning_details: details,
   tool_calls: toolCalls.map(({ id, extra_content, ...called }) => ({
     id,
     type: 'function',
-    function: called,
+    function: { ...called, arguments: objectText(called.arguments) },
     extra_content,
   })),
 });

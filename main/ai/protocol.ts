@@ -11,12 +11,22 @@ export interface ToolCall {
 
 export type ContentPart = { type: 'text'; text: string } | { type: 'image_url'; image_url: { url: string } };
 
+/** OpenRouter's form of a thought: a text, a summary, or data that only the model's maker can read. */
+export interface ReasoningDetail {
+  type?: string;
+  index?: number;
+  text?: string | null;
+  summary?: string | null;
+  data?: string | null;
+}
+
 /** What the operator or the model has said. */
 export interface SaidMessage {
   role: 'user' | 'assistant';
   content: string | ContentPart[] | null;
   /** What the model thought before. */
   reasoning_content?: string;
+  reasoning_details?: ReasoningDetail[];
   tool_calls?: { id: string; type: 'function'; function: Omit<ToolCall, 'id'>; extra_content?: unknown }[];
 }
 
@@ -40,6 +50,7 @@ export interface AnswerPiece {
   role?: string;
   content?: string | { type: string; text?: string }[] | null;
   reasoning_content?: string | null;
+  reasoning_details?: ReasoningDetail[] | null;
   tool_calls?: ToolCallPiece[] | null;
 }
 
@@ -60,6 +71,8 @@ export interface Exchange {
   content: string;
   /** Undefined where the endpoint has no field for them. */
   thoughts: string | undefined;
+  /** The same in OpenRouter's form, with signatures that some models want back. */
+  details: ReasoningDetail[] | undefined;
   toolCalls: ToolCall[];
   finishReason: string;
   usage: unknown;

@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
+import { isPlainObject } from '../core/checks';
 import { parseJson } from '../core/json';
 import { EndpointFailure } from './failure';
-import type { AnswerPiece, EndpointReply, Exchange, ToolCall, ToolCallPiece } from './protocol';
+import type {
+  AnswerPiece,
+  EndpointReply,
+  Exchange,
+  ReasoningDetail,
+  ToolCall,
+  ToolCallPiece,
+} from './protocol';
 
 const UNREADABLE_LENGTH = 300;
 
@@ -33,11 +41,29 @@ const isText = ([name, value]: [string, { length?: number } | null]) =>
 /** Nine letters and digits are an id to every model. */
 const newId = () => randomUUID().slice(-9);
 
+/** Some gateways repeat the arguments of a call in its last piece. */
+function withoutRepetition(text: string): string {
+  const half = text.slice(0, text.length / 2);
+  return half + half === text && isPlainObject(parseJson(half)) ? half : text;
+}
+
+/** Text comes in pieces, a signature with the last of them. */
+function addDetail(details: ReasoningDetail[], piece: ReasoningDetail): void {
+  const last = details.at(-1);
+  if (!last || piece.data || piece.type !== last.type || piece.index !== last.index)
+    return void details.push(piece);
+  const { text, summary } = last;
+  Object.assign(last, piece);
+  if (text) last.text = text + (piece.text ?? '');
+  if (summary) last.summary = summary + (piece.summary ?? '');
+}
+
 /** Gathers an answer from its pieces. Text is passed on as it arrives, a thought as an empty text. */
 function gather(onChunk: (text: string) => void) {
   const calls: { index: number; call: ToolCall }[] = [];
   let content = '';
   let thoughts: string | undefined;
+  const details: ReasoningDetail[] = [];
   let finishReason = '';
   let usage: unknown = null;
 
@@ -57,6 +83,8 @@ function gather(onChunk: (text: string) => void) {
 
   function add(piece: AnswerPiece): void {
     if (typeof piece.reasoning_content === 'string') thoughts = (thoughts ?? '') + piece.reasoning_content;
+    if (Array.isArray(piece.reasoning_details))
+      for (const detail of piece.reasoning_details) addDetail(details, detail);
     piece.tool_calls?.forEach(mergeToolCall);
     const text = textOf(piece.content);
     content += text;
@@ -80,10 +108,15 @@ function gather(onChunk: (text: string) => void) {
     exchange: (): Exchange => ({
       content,
       thoughts,
+      details: details.length ? details : undefined,
       toolCalls: calls
         .toSorted((one, other) => one.index - other.index)
         .filter(({ call }) => call.name)
-        .map(({ call }) => ({ ...call, id: call.id || newId() })),
+        .map(({ call }) => ({
+          ...call,
+          id: call.id || newId(),
+          arguments: withoutRepetition(call.arguments),
+        })),
       finishReason,
       usage,
     }),

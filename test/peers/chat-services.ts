@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import {
   answersJson,
   chunk,
@@ -13,7 +14,8 @@ type Request = ChatCall['body'];
 interface Answer {
   role: string;
   reasoning_content?: string;
-  tool_calls?: { extra_content?: unknown }[];
+  reasoning_details?: object[];
+  tool_calls?: { function: { arguments: string }; extra_content?: unknown }[];
 }
 
 /** Refuses a request with status 400 and these words, or in a way of its own. */
@@ -43,6 +45,20 @@ const takesNoThoughts: Rule = (request) =>
 const wantsSignatures: Rule = (request) =>
   answersIn(request).some(({ tool_calls }) => tool_calls?.some(({ extra_content }) => !extra_content)) &&
   'Function call is missing a thought_signature';
+
+const DETAIL = { type: 'reasoning.text', format: 'google-gemini-v1', index: 0 };
+const SIGNATURE = { type: 'reasoning.encrypted', data: 's', id: 'a', format: 'google-gemini-v1', index: 0 };
+
+const wantsDetails: Rule = (request) =>
+  answersIn(request).some(
+    ({ tool_calls, reasoning_details }) =>
+      tool_calls && !isDeepStrictEqual(reasoning_details, [{ ...DETAIL, text: '查导航' }, SIGNATURE]),
+  ) && 'Gemini models require OpenRouter reasoning details to be preserved in each request.';
+
+const wantsObjects: Rule = (request) =>
+  answersIn(request).some(({ tool_calls }) =>
+    tool_calls?.some(({ function: called }) => !/^\{.*\}$/s.test(called.arguments)),
+  ) && 'tool_use.input: Input should be a valid dictionary';
 
 const renamesMaxTokens: Rule = ({ max_tokens }) =>
   max_tokens !== undefined &&
@@ -179,6 +195,14 @@ export const SERVICES = {
     rules: [wantsSignatures],
     calls: [{ index: 0, id: 'a', function: navigate, extra_content: { google: { thought_signature: 's' } } }],
   },
+  'Gemini 3 through OpenRouter': {
+    rules: [wantsDetails],
+    thoughts: [
+      { reasoning_details: [{ ...DETAIL, text: '查' }] },
+      { reasoning_details: [{ ...DETAIL, text: '导航' }] },
+      { reasoning_details: [SIGNATURE] },
+    ],
+  },
   'Gemini on Vertex AI': {
     rules: [
       limits(
@@ -189,6 +213,10 @@ export const SERVICES = {
   },
   'Claude on Bedrock': {
     rules: [limits(8192, 'The maximum tokens you requested exceeds the model limit of 8192.')],
+  },
+  Claude: {
+    rules: [wantsObjects],
+    calls: [{ index: 0, id: 'a', function: { name: navigate.name, arguments: '' } }],
   },
   'OpenAI for organizations that it has not verified': {
     rules: [streamsToTheVerified],
@@ -229,6 +257,12 @@ export const SERVICES = {
     calls: [
       { index: 0, id: 'a', function: { name: navigate.name, arguments: '{' } },
       { index: 0, id: 'b', function: { arguments: '}' } },
+    ],
+  },
+  'a gateway that repeats the arguments of a call': {
+    calls: [
+      { index: 0, id: 'a', function: navigate },
+      { index: 0, function: { arguments: navigate.arguments } },
     ],
   },
   'a gateway with an empty error beside each choice': {
