@@ -16,13 +16,18 @@ const LONGEST_ANSWER = 300_000;
 const NOT_RUN = `本轮回答最多调用 ${MAX_TOOL_CALLS} 次工具，此次调用未执行，请根据已有结果回答。`;
 const LIMIT_NOTICE = '\n\n*（已达工具调用轮次上限，本轮回答已结束）*';
 
-/** Why an answer is not whole, by the endpoint's word for it. */
+/** Why an answer is not whole, by the endpoint's word for it, which details may follow. */
 const CUT_SHORT = new Map([
-  ['length', '回答达到了“最大输出 Token”，没有写完。可在凭证管理中编辑该凭证，调大“最大输出 Token”'],
+  [
+    'length',
+    '回答达到了长度上限，没有写完。可在凭证管理中更改该凭证的“最大输出 Token”，超过模型上限的值不起作用',
+  ],
   ['content_filter', '内容被服务商拦截'],
   ['sensitive', '内容被服务商拦截'],
   ['insufficient_system_resource', '服务商中断了回答，请重试'],
   ['network_error', '服务商中断了回答，请重试'],
+  ['function_call_filter', '服务商中断了回答，请重试'],
+  ['error', '服务商中断了回答，请重试'],
 ]);
 
 export interface ChatOptions {
@@ -78,7 +83,7 @@ export async function chat(
   const lookedUp: RequestMessage[] = [];
   for (let round = 0; round < MAX_TOOL_ROUNDS; round++) {
     const exchange = await ask(lookedUp);
-    const notice = CUT_SHORT.get(exchange.finishReason);
+    const notice = CUT_SHORT.get(/^\w*/.exec(exchange.finishReason)![0]);
     if (notice || !exchange.toolCalls.length)
       return onDone({ usage: exchange.usage, thoughts: exchange.thoughts, notice });
     lookedUp.push(toolRequestMessage(exchange));

@@ -232,7 +232,8 @@ test.each<[string, ChatService]>([
   ]);
 });
 
-const LENGTH = '回答达到了“最大输出 Token”，没有写完。可在凭证管理中编辑该凭证，调大“最大输出 Token”';
+const LENGTH =
+  '回答达到了长度上限，没有写完。可在凭证管理中更改该凭证的“最大输出 Token”，超过模型上限的值不起作用';
 const ends =
   (text: string): ChatReply =>
   (response) => {
@@ -269,6 +270,13 @@ test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
   ['thoughts that used up everything', finishes('length', { reasoning_content: '想' }), [LENGTH]],
   ['a filter', stops('content_filter'), ['半句', '内容被服务商拦截']],
   ['a filter of another name', stops('sensitive'), ['半句', '内容被服务商拦截']],
+  ['a filter with its reason', stops('content_filter: PROHIBITED_CONTENT'), ['半句', '内容被服务商拦截']],
+  [
+    'a malformed call of a tool',
+    finishes('function_call_filter: MALFORMED_FUNCTION_CALL'),
+    ['服务商中断了回答，请重试'],
+  ],
+  ['an answer that ended in an error', stops('error'), ['半句', '服务商中断了回答，请重试']],
   ['a refused key', refuses(401, 'bad key'), [expect.stringMatching(/^\[请求失败\] API Key 无效.*bad key/)]],
   ['an empty account', refuses(402, 'Insufficient Balance'), [expect.stringMatching('^\\[请求失败\\] 余额')]],
   ['a forbidden region', refuses(403, 'no'), [expect.stringMatching('^\\[请求失败\\] 服务商拒绝了访问')]],
