@@ -11,6 +11,18 @@ test.each([
   ],
   [`${FENCE}reasoning \n一\n${FENCE}\n好`, ['(一\n)', '\n好']],
   [`${FENCE}thinkpad\n一\n${FENCE}`, [`${FENCE}thinkpad\n一\n${FENCE}`]],
+  [
+    `用户问 \`</think>\`。\n${FENCE}\n</think>\n${FENCE}\n</think>\n\n好<think>二</think>。`,
+    [`(用户问 \`</think>\`。\n${FENCE}\n</think>\n${FENCE}\n)`, '\n\n好', '(二)', '。'],
+  ],
+  ['</think>\n好', ['\n好']],
+  [
+    `命令写在 ${FENCE}bash 里</think>\n${FENCE}bash\nls\n${FENCE}`,
+    [`(命令写在 ${FENCE}bash 里)`, `\n${FENCE}bash\nls\n${FENCE}`],
+  ],
+  ['标签 `</think>` 和 ``</think>`` 结束思考', ['标签 `</think>` 和 ``</think>`` 结束思考']],
+  [`模板：\n${FENCE}\n</think>\n${FENCE}`, [`模板：\n${FENCE}\n</think>\n${FENCE}`]],
+  ['<think>一</think>好</think>', ['(一)', '好</think>']],
   ['<think>还没想完', ['<think>还没想完']],
   ['<think> \n</think>', ['<think> \n</think>']],
   [' \n', []],
