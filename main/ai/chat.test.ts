@@ -109,7 +109,7 @@ test.each<[what: string, reply: ChatReply, outcome: unknown[]]>([
   [
     'a web page',
     (response) => response.writeHead(200, { 'content-type': 'text/html' }).end('<!DOCTYPE html>'),
-    ['', ...failed('API 端点返回的是网页，请检查凭证中的端点地址')],
+    ['', ...failed('API 端点返回的是网页。它的地址通常以 /v1 结尾，请在凭证管理中检查')],
   ],
   [
     'a refusal',

@@ -15,7 +15,7 @@ const ADVICE: [refusal: RegExp, advice: string][] = [
   [/^401|api key not valid/i, 'API Key 无效或已过期，请在凭证管理中重新填写'],
   [/^403/, '服务商拒绝了访问，请检查 API Key 的权限和余额'],
   [/^404.*model|model.*(not exist|not found)/is, '服务商没有这个模型，请在凭证管理中检查模型名称'],
-  [/^404|unexpected endpoint/i, 'API 端点的地址有误，它通常以 /v1 结尾，请在凭证管理中检查'],
+  [/^40[45]|unexpected endpoint/i, 'API 端点的地址有误，它通常以 /v1 结尾，请在凭证管理中检查'],
   [/^429/, '请求过于频繁或额度已用完，请稍后重试'],
   [/^5/, '服务商暂时无法应答，请稍后重试'],
 ];

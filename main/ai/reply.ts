@@ -155,7 +155,8 @@ export async function readReply(
   let plain = '';
   let isStream = false;
   for await (const line of linesOf(body)) {
-    if (!isStream && /^\s*</.test(line)) throw new Error('API 端点返回的是网页，请检查凭证中的端点地址');
+    if (!isStream && /^\s*</.test(line))
+      throw new Error('API 端点返回的是网页。它的地址通常以 /v1 结尾，请在凭证管理中检查');
     const [, field, value = ''] = EVENT_LINE.exec(line) ?? [];
     isStream ||= field !== undefined;
     if (!isStream) plain += `${line}\n`;

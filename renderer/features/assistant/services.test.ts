@@ -281,6 +281,12 @@ test.each<[what: string, reply: ChatReply, shown: unknown[]]>([
   ['an empty account', refuses(402, 'Insufficient Balance'), [expect.stringMatching('^\\[请求失败\\] 余额')]],
   ['a forbidden region', refuses(403, 'no'), [expect.stringMatching('^\\[请求失败\\] 服务商拒绝了访问')]],
   ['an unknown path', refuses(404, 'page not found'), [expect.stringMatching('通常以 /v1 结尾')]],
+  ['a path of pages', refuses(405, 'Method Not Allowed'), [expect.stringMatching('通常以 /v1 结尾')]],
+  [
+    'a web page',
+    (response) => response.writeHead(200).end('<!doctype html>'),
+    [expect.stringMatching('通常以 /v1 结尾')],
+  ],
   [
     'an unexpected path',
     answersJson({ error: 'Unexpected endpoint or method. (POST /chat/completions)' }),
