@@ -33,6 +33,10 @@ const PRIVATE: Tree = {
   '.git/config': '[remote "origin"]',
   '.edgeone/project.json': '{}',
   '文章/.DS_Store': 'x',
+  'assets/node_modules/icons/.env': 'API_KEY=secret',
+  // On Linux a file of this name, as some tools unpack an archive from Windows.
+  'server\\.env': 'API_KEY=secret',
+  'assets/node_modules/icons/.git/config': 'x',
   'node_modules/left-pad/index.js': 'x',
 };
 const manyFiles = () =>
@@ -83,7 +87,13 @@ function expectUploaded(files: Tree): void {
 }
 
 test('a folder arrives byte for byte, without what its links lead to, and its build is followed', async () => {
-  const site = { ...SITE, '.environment': 'x', '.gitignore': 'x', '.well-known/security.txt': 'x' };
+  const site = {
+    ...SITE,
+    '.environment': 'x',
+    '.gitignore': 'x',
+    '.well-known/security.txt': 'x',
+    'assets/node_modules/icons/Feather.ttf': 'font',
+  };
   const [folder, outside] = [folderWith({ ...site, ...PRIVATE }), folderWith({ secret: '私钥' })];
   symlinkSync(outside, join(folder, 'outside'));
   symlinkSync('index.html', join(folder, 'home.html'));
@@ -98,7 +108,7 @@ test('a folder arrives byte for byte, without what its links lead to, and its bu
     'COS Bucket: pages-upload-1250000000, Region: ap-guangzhou',
     '扫描本地文件...',
     `扫描文件夹: ${linkToFolder}`,
-    '共发现 7 个文件',
+    '共发现 8 个文件',
     '文件上传完成',
     `部署已触发: ${blog.deployments[0]?.DeploymentId}`,
     '等待构建完成...',

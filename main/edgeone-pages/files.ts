@@ -3,8 +3,11 @@ import { walkDir } from '../storage/scan';
 
 const MAX_FILES = 1_000_000;
 
-/** What tools leave in a folder: secrets, and whole packages and histories, which no site may show. */
-const PRIVATE = /^(\.git|\.env(\..*)?|\.edgeone|\.DS_Store|node_modules)$/;
+/**
+ * What tools leave in a folder, and no site may show: secrets and whole histories anywhere, and the packages of the
+ * project itself. A node_modules further down holds the fonts and pictures that a build took from packages.
+ */
+const PRIVATE = /^node_modules$|(^|[/\\])(\.git|\.env(\..*)?|\.edgeone|\.DS_Store)([/\\]|$)/;
 
 /** Links stay behind, but one that leads nowhere marks a broken build: resolving it fails the walk. */
 const checkLink = async (path: string) => void (await realpath(path));

@@ -10,7 +10,7 @@ type LinkRule = (path: string) => Promise<Stats | void>;
 
 /**
  * The folders and regular files under a folder, depth first. It leaves out the sizes, which take most of the time, and
- * what is called like `leftOut`.
+ * every path under the folder that `leftOut` matches.
  */
 export async function walkDir(root: string, signal: AbortSignal, onLink?: LinkRule, leftOut?: RegExp) {
   const files: { path: string; relativePath: string }[] = [];
@@ -20,9 +20,9 @@ export async function walkDir(root: string, signal: AbortSignal, onLink?: LinkRu
     // In small steps: a large folder gone through at once stalls the event loop.
     for await (const entry of await opendir(folder, { bufferSize: 256 })) {
       signal.throwIfAborted();
-      if (leftOut?.test(entry.name)) continue;
-      const path = join(folder, entry.name);
       const relativePath = prefix + entry.name;
+      if (leftOut?.test(relativePath)) continue;
+      const path = join(folder, entry.name);
       const kind = entry.isSymbolicLink() ? await onLink?.(path) : entry;
       if (kind?.isFile()) files.push({ path, relativePath });
       if (!kind?.isDirectory()) continue;
