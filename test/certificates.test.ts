@@ -15,7 +15,11 @@ let authority: Awaited<ReturnType<typeof smallAuthority>>;
 
 beforeAll(async () => {
   [peers, authority] = await Promise.all([startIssuancePeers(), smallAuthority()]);
-  app = await openApp({ settings: peers.settings, env: { NODE_EXTRA_CA_CERTS: peers.caFile } });
+  peers.nameServer.keepUp();
+  app = await openApp({
+    settings: peers.settings,
+    env: { NODE_EXTRA_CA_CERTS: peers.caFile, NODE_OPTIONS: '--import ./test/shorten-pauses.mjs' },
+  });
   page = app.page;
   fleet = fleetOf(page);
   for (const credential of [DNS_CREDENTIALS.aliyun, DNS_CREDENTIALS.rainyun])

@@ -18,11 +18,14 @@ import { registerCertificateIpc } from '../requests';
 import { detail, simpleList } from '../store';
 
 vi.mock('electron', () => import('../../../test/electron-stub'));
-/** Pauses last a moment, whatever they ask for. */
+/** Pauses last a moment and move the clock, whatever they ask for. */
 const pause = vi.hoisted(() => vi.fn<typeof import('node:timers/promises').setTimeout>());
 vi.mock('node:timers/promises', async (importOriginal) => {
   const { setTimeout } = await importOriginal<typeof import('node:timers/promises')>();
-  pause.mockImplementation((_milliseconds, value, options) => setTimeout(10, value, options));
+  pause.mockImplementation((milliseconds = 0, value, options) => {
+    vi.setSystemTime(Date.now() + milliseconds);
+    return setTimeout(10, value, options);
+  });
   return { setTimeout: pause };
 });
 
@@ -89,6 +92,7 @@ test('an automatic issuance of a wildcard, step by step', async () => {
     'TXT 记录已添加: _acme-challenge.example.com',
     'DoH 自查: _acme-challenge.example.com',
     'DNS 记录已传播',
+    expect.stringMatching(/^CA 会从多个地点查询记录，\d+ 秒后提交验证$/),
     '已通知 CA 验证: example.com',
     '验证通过: example.com',
     '证书签发成功',
@@ -146,10 +150,11 @@ test.each(['tencent', 'aliyun', 'rainyun'] as const)(
   },
 );
 
-test('a second certificate for a validated name needs no record', async () => {
+test('a second certificate for a validated name needs no record and no pause for one', async () => {
   await issue('twice', AUTO.aliyun);
   peers.providers.calls.length = 0;
-  expect((await issue('twice', AUTO.aliyun)).status).toBe('completed');
+  const { status, log } = await issue('twice', AUTO.aliyun);
+  expect([status, log.join()]).toEqual(['completed', expect.not.stringContaining('秒后')]);
   expect(peers.providers.calls).toEqual([]);
   expect(simpleList().map(({ name }) => name)).toEqual([expect.stringMatching(/^证书-/), '证书']);
 });
@@ -270,19 +275,26 @@ test('a busy CA is left alone for as long as it says', async () => {
   ]);
 });
 
-test('a cancel does not wait for a busy CA', async () => {
+test.each([
+  ['a new record to reach every place', 1],
+  ['a busy CA', 2],
+])('a cancel does not wait for %s', async (_reason, cancelledPause) => {
   Object.assign(settings, line.settings);
   line.upset('/chalZ/', busy('300'));
   const gate = peers.resolvers.faults.hold('/');
-  const { taskId, ended } = await start('impatient', AUTO.aliyun);
+  const { taskId, ended } = await start(`impatient${cancelledPause}`, AUTO.aliyun);
   await gate.reached;
-  pause.mockImplementationOnce(async (_milliseconds, _value, { signal } = {}) => {
-    taskManager.cancelTask(taskId);
-    return signal!.throwIfAborted() as never;
+  pause.mockClear();
+  const wait = pause.getMockImplementation()!;
+  onTestFinished(() => void pause.mockImplementation(wait));
+  pause.mockImplementation((...args) => {
+    if (pause.mock.calls.length === cancelledPause) taskManager.cancelTask(taskId);
+    return wait(...args);
   });
   await gate.release();
   const { status, log } = await ended;
   expect([status, log.at(-1)]).toEqual(['cancelled', '清理 DNS TXT 记录']);
+  expect([pause.mock.calls.length, peers.zone.records]).toEqual([cancelledPause, []]);
 });
 
 test('another CA gets an account of its own', async () => {

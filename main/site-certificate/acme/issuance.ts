@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { Client, Order } from 'acme-client';
 import { nameToCertify, type AcmeApplication } from '@bridge/certificate';
 import { messageOf } from '../../core/ipc';
@@ -15,6 +16,9 @@ import {
 import { PendingError, VerdictError, whenDone, whenFree } from './patience';
 import { waitForTxt } from './propagation';
 import { addTxt, removeTxt, type PublishedTxt } from './txt-records';
+
+/** The CA looks from several places, which a new record reaches later than the resolvers that are asked here. */
+const SETTLING_MS = 30_000;
 
 interface Issuance extends Omit<AcmeApplication, 'name'> {
   signal?: AbortSignal;
@@ -36,6 +40,8 @@ function checkpoint({ signal }: Issuance): void {
 export async function applyCertificate(issuance: Issuance): Promise<IssuedCertificate> {
   const { mode, onProgress, onLog } = issuance;
   const domains = [nameToCertify(issuance)];
+  // By hand, the record is there before the task begins.
+  let addedAt = performance.now();
   onLog(`开始申请证书: ${domains.join(', ')}`);
   onProgress(5, '初始化 ACME 客户端');
   const client = await whenFree(createClient, issuance);
@@ -52,8 +58,11 @@ export async function applyCertificate(issuance: Issuance): Promise<IssuedCertif
 
   const published: PublishedTxt[] = [];
   try {
-    if (mode === 'auto') await publish(issuance, challenges, published);
-    await awaitPropagation(issuance, challenges);
+    if (mode === 'auto') {
+      await publish(issuance, challenges, published);
+      addedAt = performance.now();
+    }
+    await awaitPropagation(issuance, challenges, addedAt);
     await validate(issuance, client, order, challenges);
     return await finalize(issuance, client, order, domains);
   } finally {
@@ -74,8 +83,8 @@ async function publish(issuance: Issuance, challenges: DnsChallenge[], published
   }
 }
 
-/** Only saves a validation that would come too early: its outcome never stops the issuance. */
-async function awaitPropagation(issuance: Issuance, challenges: DnsChallenge[]) {
+/** Only saves a validation that would come too early: what the resolvers show never stops the issuance. */
+async function awaitPropagation(issuance: Issuance, challenges: DnsChallenge[], addedAt: number) {
   const { domain, host, signal, onProgress, onLog } = issuance;
   checkpoint(issuance);
   onProgress(40, '等待 DNS 记录传播');
@@ -86,6 +95,11 @@ async function awaitPropagation(issuance: Issuance, challenges: DnsChallenge[]) 
     checkpoint(issuance);
     onLog(isVisible ? 'DNS 记录已传播' : 'DoH 自查超时或不可达，直接提交给 CA');
   }
+
+  const left = addedAt + SETTLING_MS - performance.now();
+  if (!challenges.length || left <= 0) return;
+  onLog(`CA 会从多个地点查询记录，${Math.ceil(left / 1000)} 秒后提交验证`);
+  await pause(left, undefined, { signal });
 }
 
 async function validate(issuance: Issuance, client: Client, order: Order, challenges: DnsChallenge[]) {

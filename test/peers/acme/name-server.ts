@@ -6,6 +6,9 @@ const HEADER_LENGTH = 12;
 /** A pointer to the question's name, type TXT, class IN, no time to live. */
 const TXT_ANSWER = Buffer.from([0xc0, HEADER_LENGTH, 0, 16, 0, 1, 0, 0, 0, 0]);
 
+/** The CA looks from places that a new record reaches later than the resolvers. */
+const LAG_MS = 20_000;
+
 function replyTo(query: Buffer, txt: Zone['txt']): Buffer {
   const labels: string[] = [];
   let end = HEADER_LENGTH;
@@ -25,7 +28,8 @@ function replyTo(query: Buffer, txt: Zone['txt']): Buffer {
 /** Serves the zone's TXT records over UDP, where the CA looks for them. */
 export async function startNameServer(zone: Zone) {
   let isLying = false;
-  const txt = (name: string) => (isLying ? ['wrong'] : zone.txt(name));
+  let lag = LAG_MS;
+  const txt = (name: string) => (isLying ? ['wrong'] : zone.txt(name, Date.now() - lag));
   const socket = createSocket('udp4', (query, from) =>
     socket.send(replyTo(query, txt), from.port, from.address),
   );
@@ -34,6 +38,8 @@ export async function startNameServer(zone: Zone) {
     address: `127.0.0.1:${socket.address().port}`,
     /** From now on the CA finds a wrong value, whatever the resolvers show. */
     lie: (lying = true) => void (isLying = lying),
+    /** From now on it has each record at once, for a console whose pauses are shortened. */
+    keepUp: () => void (lag = 0),
     stop: () => void socket.close(),
   };
 }

@@ -70,14 +70,15 @@ export function createZone(domains = ['example.com', 'example.org']) {
     change: (record: ZoneRecord, fields: Partial<ZoneRecord>): ZoneRecord =>
       Object.assign(record, checked({ ...record, ...fields, updatedAt: Date.now() })),
     remove: (record: ZoneRecord) => void records.splice(records.indexOf(record), 1),
-    /** What a name server returns for TXT at a full name, with or without its last dot. */
-    txt(name: string): string[] {
+    /** What a name server returns for TXT at a full name, with or without its last dot, if it knows the changes until then. */
+    txt(name: string, until = Infinity): string[] {
       const wanted = name.replace(/\.$/, '').toLowerCase();
       const nameOf = ({ host, domain }: ZoneRecord) => (host === '@' ? domain : `${host}.${domain}`);
       return records
         .filter(
           (record) => record.type === 'TXT' && !record.paused && nameOf(record).toLowerCase() === wanted,
         )
+        .filter(({ updatedAt }) => updatedAt <= until)
         .map(({ value }) => value);
     },
   };
