@@ -126,3 +126,17 @@ test("Rainyun's client encodes a query, and returns or throws the reply as it wa
   replyWith(403, JSON.stringify(response));
   await expect(request('GET', '/a')).rejects.toMatchObject({ ...response, status: 403, response });
 });
+
+test.each([
+  ['/a/', ['/a?id=1', '/a/?id=1']],
+  ['/a/?id=2', ['/a?id=1', '/a/?id=1']],
+  ['/b/', ['/a?id=1']],
+  ['//localhost/a/', ['/a?id=1']],
+])("Rainyun's client follows a redirect to %s only for a slash, and only once", async (location, asked) => {
+  const { request } = rainyunAt(server.origin);
+  serve.mockClear();
+  serve.mockImplementation((_request, response) => void response.writeHead(307, { location }).end());
+  await expect(request('DELETE', '/a', { query: { id: 1 } })).rejects.toThrow('请求失败: 307');
+  const calls = serve.mock.calls.map(([{ method, url, headers }]) => [method, url, headers['x-api-key']]);
+  expect(calls).toEqual(asked.map((url) => ['DELETE', url, 'key']));
+});

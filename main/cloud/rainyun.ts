@@ -2,6 +2,7 @@ import type { IncomingMessage, RequestOptions } from 'node:http';
 import { isObject, membersOf } from '../core/checks';
 import { settings } from '../core/settings';
 import { readWhole } from '../transport/exchange';
+import { linkedUrl } from '../transport/outside';
 import { callCloud, CloudRefusal, sendRequest } from './call';
 import { openCloudCredential } from './credential';
 
@@ -41,8 +42,24 @@ function refusal({ statusCode: status, statusMessage }: IncomingMessage, respons
   return Object.assign(new CloudRefusal(text, code), { status, response });
 }
 
+const withoutLastSlash = ({ origin, pathname }: URL) => origin + pathname.replace(/\/$/, '');
+
+/** The service redirects where only the slash at a path's end differs. The key goes nowhere else. */
+function redirectedTo(url: URL, { statusCode, headers }: IncomingMessage): URL | undefined {
+  if (![307, 308].includes(statusCode!) || !headers.location) return undefined;
+  const target = linkedUrl(headers.location, url);
+  if (withoutLastSlash(target) !== withoutLastSlash(url)) return undefined;
+  target.search = url.search;
+  return target;
+}
+
 async function send(url: URL, options: RequestOptions, body?: string): Promise<unknown> {
-  const head = await sendRequest(url, options, body);
+  let head = await sendRequest(url, options, body);
+  const target = redirectedTo(url, head);
+  if (target) {
+    head.destroy();
+    head = await sendRequest(target, options, body);
+  }
   const reply = parseReply((await readWhole(head)).toString());
   if (head.statusCode! < 200 || head.statusCode! > 299) throw refusal(head, reply);
   return reply;

@@ -6,7 +6,7 @@ import { createRainyunServers } from '../rainyun-servers';
 import { aliyun } from './aliyun';
 import { dnspod } from './dnspod';
 import type { Operation, Provider } from './provider';
-import { rainyun } from './rainyun';
+import { addressWithSlash, rainyun } from './rainyun';
 import { createZone, Refused } from './zone';
 
 const PROVIDERS = { tencent: dnspod, aliyun, rainyun };
@@ -81,6 +81,8 @@ export async function startDnsProviders(zone = createZone()) {
   }
 
   const server = await startHttps(async (request, response) => {
+    const location = addressWithSlash(request);
+    if (location) return void response.writeHead(307, { location }).end();
     const name = providerOf(request);
     const body = await text(request);
     const serverCall = rainyunServers.read(request, body);

@@ -1,3 +1,4 @@
+import type { IncomingMessage } from 'node:http';
 import { lineCodes, pageOf, type Operation, type Provider } from './provider';
 import { Refused, type Zone, type ZoneRecord } from './zone';
 
@@ -25,8 +26,18 @@ const OPERATIONS: Record<string, Operation> = {
   'GET /product/domain/:id/dns/': 'list',
   'POST /product/domain/:id/dns': 'create',
   'PATCH /product/domain/:id/dns': 'modify',
-  'DELETE /product/domain/:id/dns': 'delete',
+  'DELETE /product/domain/:id/dns/': 'delete',
 };
+
+const operationAt = ({ method }: IncomingMessage, pathname: string) =>
+  OPERATIONS[`${method} ${pathname.replace(/\d+/, ':id')}`];
+
+/** Where Rainyun leads a request whose path only lacks the slash at its end. */
+export function addressWithSlash(request: IncomingMessage): string | undefined {
+  const [pathname = '', query] = request.url!.split('?');
+  if (operationAt(request, pathname) || !operationAt(request, `${pathname}/`)) return undefined;
+  return `${pathname}/?${query}`;
+}
 
 const lines = lineCodes({ 默认: 'DEFAULT', 电信: 'LTEL', 联通: 'LCNC', 移动: 'LMOB', 境外: 'LFOR' });
 
@@ -65,11 +76,12 @@ const fieldsOf = (parameters: Parameters) => ({
 
 export const rainyun: Provider<Parameters> = {
   credential: { type: 'rainyun-key', config: KEYS },
-  read({ method, url, headers }, body) {
+  read(request, body) {
+    const { url, headers } = request;
     const { pathname, searchParams } = new URL(url!, 'https://rainyun.example');
     const [domainId] = /\d+/.exec(pathname) ?? [];
     return {
-      operation: OPERATIONS[`${method} ${pathname.replace(/\d+/, ':id')}`]!,
+      operation: operationAt(request, pathname)!,
       parameters: {
         ...(domainId && { domainId: Number(domainId) }),
         ...(headers['content-type'] === 'application/json' && JSON.parse(body)),
