@@ -1,3 +1,4 @@
+import { domainToUnicode } from 'node:url';
 import type {
   DescribeDomainListResponse,
   RecordListItem,
@@ -50,6 +51,20 @@ export async function getDomainSimpleList(credentialId: number): Promise<DnsDoma
   return domains.map(({ DomainId, Name }) => ({ domainId: DomainId!, name: Name! }));
 }
 
+const isUnknownDomain = (error: unknown) =>
+  error instanceof CloudRefusal && /\.Domain(Invalid|NotExists?)$/.test(String(error.code));
+
+/** Names a domain as DNSPod lists it, and in its ASCII form only where DNSPod does not know that name. */
+async function byListedName<Reply>(domain: string, send: (name: string) => Promise<Reply>): Promise<Reply> {
+  const listed = domainToUnicode(domain);
+  try {
+    return await send(listed);
+  } catch (error) {
+    if (listed === domain || !isUnknownDomain(error)) throw error;
+    return send(domain);
+  }
+}
+
 const toRow = (record: RecordListItem & { GroupId?: number }): DnspodRecord =>
   withoutAbsent({
     recordId: record.RecordId!,
@@ -74,22 +89,23 @@ export async function getRecordList(
 ): Promise<DnsRecordPage<DnspodRecord>> {
   const client = await createClient(credentialId);
   const page = pageNumber(options.page);
-  const { RecordCountInfo, RecordList } = await client.DescribeRecordList({
-    Domain: domain,
+  const query = {
     Limit: PAGE_SIZE,
     Offset: (page - 1) * PAGE_SIZE,
     Subdomain: options.subdomain || undefined,
     RecordType: options.recordType || undefined,
     Keyword: options.keyword || undefined,
     ErrorOnEmpty: 'no',
-  });
+  };
+  const { RecordCountInfo, RecordList } = await byListedName(domain, (Domain) =>
+    client.DescribeRecordList({ Domain, ...query }),
+  );
   const records = (RecordList ?? []).filter(({ Type }) => Type !== 'NS').map(toRow);
   return recordPage(page, RecordCountInfo?.TotalCount ?? 0, records);
 }
 
 /** The client leaves out what is undefined or null. */
-const recordFields = (domain: string, data: DnspodRecordData) => ({
-  Domain: domain,
+const recordFields = (data: DnspodRecordData) => ({
   RecordType: data.recordType,
   RecordLine: data.line,
   Value: data.value,
@@ -99,26 +115,25 @@ const recordFields = (domain: string, data: DnspodRecordData) => ({
 
 export async function createRecord(credentialId: number, domain: string, data: DnspodRecordData) {
   const client = await createClient(credentialId);
-  const reply = await client.CreateRecord({
-    ...recordFields(domain, data),
-    Remark: data.remark || undefined,
-  });
+  const fields = { ...recordFields(data), Remark: data.remark || undefined };
+  const reply = await byListedName(domain, (Domain) => client.CreateRecord({ Domain, ...fields }));
   return { recordId: reply.RecordId };
 }
 
 export async function modifyRecord(credentialId: number, domain: string, data: DnspodRecordChange) {
   const client = await createClient(credentialId);
-  const reply = await client.ModifyRecord({
-    ...recordFields(domain, data),
+  const fields = {
+    ...recordFields(data),
     RecordId: Number(data.recordId),
     Remark: data.remark,
     Status: data.status,
     Weight: data.weight ?? undefined,
-  });
+  };
+  const reply = await byListedName(domain, (Domain) => client.ModifyRecord({ Domain, ...fields }));
   return { recordId: reply.RecordId };
 }
 
 export async function deleteRecord(credentialId: number, domain: string, recordId: number | string) {
   const client = await createClient(credentialId);
-  await client.DeleteRecord({ Domain: domain, RecordId: Number(recordId) });
+  await byListedName(domain, (Domain) => client.DeleteRecord({ Domain, RecordId: Number(recordId) }));
 }

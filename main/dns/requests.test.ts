@@ -139,24 +139,53 @@ test('DNSPod and Aliyun narrow their lists; Rainyun ignores a keyword', async ()
   expect(atAliyun.records).toMatchObject([{ name: 'www', value: '10.0.0.1' }]);
 });
 
-test.each([
-  ['dnspod', 'Domain', 'xn--fiq06l2rdsvs.xn--fiqs8s'],
-  ['aliyunDns', 'DomainName', '中文域名.中国'],
-] as const)(
-  '%s is asked for its own Chinese domain in the form that it takes',
-  async (prefix, field, form) => {
-    const { zone } = providers;
-    zone.domains.push('xn--fiq06l2rdsvs.xn--fiqs8s');
-    onTestFinished(() => void zone.domains.pop());
-    const { name } = (await request(`${prefix}DomainSimpleList`, ARGS[prefix])).at(-1)!;
-    expect(name).toBe('中文域名.中国');
+const CHINESE = { name: '中文域名.中国', ascii: 'xn--fiq06l2rdsvs.xn--fiqs8s' };
 
-    await request(`${prefix}CreateRecord`, { ...ARGS[prefix], domain: name });
-    expect(sent()).toMatchObject({ [field]: form });
-    const { records } = await request(`${prefix}RecordList`, { ...ARGS[prefix], domain: name });
-    expect(records).toMatchObject([{ value: '10.0.0.1' }]);
+function addChineseDomain(): void {
+  const { zone } = providers;
+  zone.domains.push(CHINESE.ascii);
+  onTestFinished(() => void zone.domains.pop());
+}
+
+test.each(['dnspod', 'aliyunDns'] as const)(
+  '%s finds a Chinese domain by the name that it lists',
+  async (prefix) => {
+    addChineseDomain();
+    const { name } = (await request(`${prefix}DomainSimpleList`, ARGS[prefix])).at(-1)!;
+    expect(name).toBe(CHINESE.name);
+
+    providers.calls.length = 0;
+    const { recordId } = await request(`${prefix}CreateRecord`, { ...ARGS[prefix], domain: name });
+    const args = { ...ARGS[prefix], domain: name, recordId };
+    await request(`${prefix}ModifyRecord`, { ...args, value: '10.0.0.2' });
+    const { records } = await request(`${prefix}RecordList`, args);
+    expect(records).toMatchObject([{ value: '10.0.0.2' }]);
+    await request(`${prefix}DeleteRecord`, args);
+    expect(providers.calls).toHaveLength(4);
+    expect(providers.zone.records).toEqual([]);
   },
 );
+
+test('DNSPod is asked for the ASCII form of a Chinese domain where it knows no other, and only then', async () => {
+  addChineseDomain();
+  const asked = () =>
+    providers.calls.splice(0).map(({ parameters }) => (parameters as { Domain: string }).Domain);
+  const args = { ...dnspodArgs, domain: CHINESE.name };
+  providers.faults.set('/tencent/create', { refuse: '套餐不支持' });
+  await expect(request('dnspodCreateRecord', args)).rejects.toThrow('套餐不支持');
+  expect(asked()).toEqual([CHINESE.name]);
+  providers.faults.clear();
+
+  const known = vi.spyOn(providers.zone, 'listedAs').mockImplementation((name) => name);
+  onTestFinished(() => known.mockRestore());
+  await request('dnspodCreateRecord', args);
+  expect(asked()).toEqual([CHINESE.name, CHINESE.ascii]);
+  expect(providers.zone.records).toMatchObject([{ domain: CHINESE.ascii }]);
+  await expect(request('dnspodCreateRecord', { ...args, domain: 'unknown.com' })).rejects.toThrow(
+    '域名不存在',
+  );
+  expect(asked()).toEqual(['unknown.com']);
+});
 
 describe('what a change sends', () => {
   test('DNSPod: an empty remark only to delete one, and no weight where there is none', async () => {

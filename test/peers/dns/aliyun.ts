@@ -37,9 +37,7 @@ function isSigned(body: string, { AccessKeyId, Signature }: Parameters): boolean
   return AccessKeyId === KEYS.accessKeyId && Signature === signature;
 }
 
-/** Only the name that is listed finds a domain, not its ASCII form. */
-const domainOf = ({ domains }: Zone, { DomainName }: Parameters) =>
-  domains.find((domain) => domainToUnicode(domain) === DomainName) ?? '';
+const domainOf = (zone: Zone, { DomainName }: Parameters) => zone.listedAs(DomainName!);
 
 const listed = (record: ZoneRecord) => ({
   RecordId: aliyunRecordId(record),

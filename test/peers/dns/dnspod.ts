@@ -2,7 +2,7 @@ import { domainToUnicode } from 'node:url';
 import type * as Models from 'tencentcloud-sdk-nodejs-dnspod/tencentcloud/services/dnspod/v20210323/dnspod_models';
 import { isSigned, TENCENT_CREDENTIAL, tencentRefusal, tencentSuccess } from '../tencent';
 import type { Operation, Provider } from './provider';
-import { Refused, type ZoneRecord } from './zone';
+import { Refused, UNKNOWN_DOMAIN, type ZoneRecord } from './zone';
 
 type Parameters = Models.DescribeRecordListRequest & Models.ModifyRecordRequest;
 
@@ -17,6 +17,10 @@ const OPERATIONS: Record<string, Operation> = {
 /** The most that one reply holds. */
 const DOMAIN_MAX = 3000;
 const NO_DOMAINS = '当前帐号中没有域名，请添加域名后再试。';
+const CODES: Record<string, string> = {
+  [NO_DOMAINS]: 'ResourceNotFound.NoDataOfDomain',
+  [UNKNOWN_DOMAIN]: 'InvalidParameterValue.DomainNotExists',
+};
 
 const listed = (record: ZoneRecord): Models.RecordListItem => ({
   RecordId: record.id,
@@ -35,7 +39,6 @@ const listed = (record: ZoneRecord): Models.RecordListItem => ({
 
 /** As at DNSPod, what a change leaves out goes back to its default; only the remark stays. */
 const fieldsOf = (parameters: Parameters) => ({
-  domain: parameters.Domain,
   host: parameters.SubDomain || '@',
   type: parameters.RecordType,
   line: parameters.RecordLine,
@@ -68,23 +71,25 @@ export const dnspod: Provider<Parameters> = {
     },
     list(zone, { Domain, Subdomain, RecordType, Keyword = '', Offset = 0, Limit = 100, ErrorOnEmpty }) {
       const found = zone
-        .recordsOf(Domain)
+        .recordsOf(zone.listedAs(Domain))
         .filter(({ host, type }) => host === (Subdomain ?? host) && type === (RecordType ?? type))
         .filter(({ host, value }) => host.includes(Keyword) || value.includes(Keyword));
       const shown = found.slice(Offset, Offset + Limit);
       if (!shown.length && ErrorOnEmpty !== 'no') throw new Refused('记录列表为空。');
       return { RecordCountInfo: { TotalCount: found.length }, RecordList: shown.map(listed) };
     },
-    create: (zone, parameters) => ({ RecordId: zone.add(fieldsOf(parameters)).id }),
-    modify: (zone, parameters) => ({
-      RecordId: zone.change(zone.find(parameters.RecordId, parameters.Domain), fieldsOf(parameters)).id,
+    create: (zone, parameters) => ({
+      RecordId: zone.add({ domain: zone.listedAs(parameters.Domain), ...fieldsOf(parameters) }).id,
     }),
+    modify(zone, parameters) {
+      const record = zone.find(parameters.RecordId, zone.listedAs(parameters.Domain));
+      return { RecordId: zone.change(record, fieldsOf(parameters)).id };
+    },
     delete(zone, { RecordId, Domain }) {
-      zone.remove(zone.find(RecordId, Domain));
+      zone.remove(zone.find(RecordId, zone.listedAs(Domain)));
       return {};
     },
   },
   success: tencentSuccess,
-  refusal: (message) =>
-    tencentRefusal(message, message === NO_DOMAINS ? 'ResourceNotFound.NoDataOfDomain' : undefined),
+  refusal: (message) => tencentRefusal(message, CODES[message]),
 };

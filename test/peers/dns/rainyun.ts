@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { lineCodes, pageOf, type Operation, type Provider } from './provider';
-import { Refused, type Zone, type ZoneRecord } from './zone';
+import { Refused, UNKNOWN_DOMAIN, type Zone, type ZoneRecord } from './zone';
 
 /** The domain's id from the path, with the query or the body. */
 interface Parameters {
@@ -43,7 +43,7 @@ const lines = lineCodes({ 默认: 'DEFAULT', 电信: 'LTEL', 联通: 'LCNC', 移
 
 function domainOf(zone: Zone, { domainId = 0 }: Parameters): string {
   const domain = zone.domains[domainId - 1];
-  if (!domain) throw new Refused('域名不存在');
+  if (!domain) throw new Refused(UNKNOWN_DOMAIN);
   return domain;
 }
 

@@ -1,3 +1,5 @@
+import { domainToUnicode } from 'node:url';
+
 export interface ZoneRecord {
   id: number;
   domain: string;
@@ -23,6 +25,7 @@ export type RecordFields = Pick<ZoneRecord, 'host' | 'type' | 'value'> & Partial
 export class Refused extends Error {}
 
 export const DUPLICATE = '记录已经存在';
+export const UNKNOWN_DOMAIN = '域名不存在';
 
 export type Zone = ReturnType<typeof createZone>;
 
@@ -35,7 +38,7 @@ export function createZone(domains = ['example.com', 'example.org']) {
   let lastId = 0;
 
   function checked(record: ZoneRecord): ZoneRecord {
-    if (!domains.includes(record.domain)) throw new Refused('域名不存在');
+    if (!domains.includes(record.domain)) throw new Refused(UNKNOWN_DOMAIN);
     if (!record.value) throw new Refused('缺少记录值');
     if (record.type === 'A' && !/^\d+(\.\d+){3}$/.test(record.value)) throw new Refused('记录的值不正确');
     const same = (['domain', 'host', 'type', 'line', 'value'] as const).reduce(
@@ -56,8 +59,14 @@ export function createZone(domains = ['example.com', 'example.org']) {
     domains,
     records,
     find,
+    /** The domain that Aliyun and DNSPod list by this name. The ASCII form of a Chinese one finds none. */
+    listedAs(name: string): string {
+      const domain = domains.find((ascii) => domainToUnicode(ascii) === name);
+      if (!domain) throw new Refused(UNKNOWN_DOMAIN);
+      return domain;
+    },
     recordsOf(domain: string): ZoneRecord[] {
-      if (!domains.includes(domain)) throw new Refused('域名不存在');
+      if (!domains.includes(domain)) throw new Refused(UNKNOWN_DOMAIN);
       return records.filter((record) => record.domain === domain);
     },
     /** Into the first domain, unless the fields name another. */
