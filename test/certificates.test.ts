@@ -136,10 +136,9 @@ describe('the certificate center', () => {
     await field('主域名').fill('example.com/shop');
     await app.button('获取解析记录').click();
     await app.shows('域名格式不正确');
-    await field('主域名').fill('https://Example.com/');
-    await field('主机记录').fill('www');
+    await field('主域名').fill('https://www.Example.com/');
     await app.button('获取解析记录').click();
-    await app.shows('_acme-challenge.www');
+    await app.shows('_acme-challenge.www.example.com');
     await app.button('复制').last().click();
     await app.shows('已复制');
     peers.zone.add({ host: '_acme-challenge.www', type: 'TXT', value: (await copied())! });
