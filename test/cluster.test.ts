@@ -195,6 +195,52 @@ test('records are added, changed and deleted; a refused switch or line goes back
   await app.shows('1/20');
 });
 
+test('a host that is in use is handed over only after a question', async () => {
+  const { zone, faults } = providers;
+  await page.evaluate(() => {
+    const body = { ip_type: 'ipv6', ip_address: '2001:db8::1', check_port: 443 };
+    return api.l2Http({ method: 'POST', path: '/dnsswitch/records', body });
+  });
+  master.calls.length = 0;
+  for (let index = 0; index < 100; index++) zone.add({ host: 'other', type: 'A', value: `10.0.0.${index}` });
+  zone.add({ host: 'shop', type: 'AAAA', value: '2001:DB8:0::1' });
+  zone.add({ host: 'shop', type: 'TXT', value: 'text' });
+  await app.visit('/cluster/dnsswitch');
+  await openConfig();
+  await field('主机记录').fill('shop');
+  zone.add({ host: 'shop', type: 'A', value: '203.0.113.80' });
+  await app.button('保存并启用').click();
+  await app.shows(
+    'shop.example.com 现有的解析 203.0.113.80 不在探测记录中，启用后会被 L2 删除。仍要使用的地址，请先加入探测记录。',
+  );
+  await app.dialog('启用确认').getByRole('button', { name: '取消' }).click();
+  await app.dialog('启用确认').waitFor({ state: 'hidden' });
+
+  const reading = faults.hold('/rainyun/list');
+  await app.button('保存并启用').click();
+  await reading.reached;
+  await app.visit('/about');
+  await reading.release();
+  await page.getByText('调度配置没有保存：shop.example.com 现有的解析 203.0.113.80').waitFor();
+  expect([await page.getByRole('dialog').count(), writes()]).toEqual([0, []]);
+
+  await app.visit('/cluster/dnsswitch');
+  await openConfig();
+  await field('主机记录').fill('shop');
+  faults.set('/rainyun/list', { refuse: '请求过于频繁' });
+  await app.button('保存并启用').click();
+  await page.getByText('没能读取 shop.example.com 现有的解析（请求过于频繁）').waitFor();
+  await app.button('仍然启用').click();
+  await closed();
+  expect(writes().at(-1)).toMatchObject({ path: '/dnsswitch/config', body: { host: 'shop' } });
+
+  await openConfig();
+  await app.shows('shop.example.com');
+  await app.button('保存并启用').click();
+  await closed();
+  faults.clear();
+});
+
 test('with its credential gone the switch can only be turned off, or cleared', async () => {
   await page.evaluate(() => api.credentialDelete(1));
   await app.visit('/cluster/dnsswitch');

@@ -1,10 +1,11 @@
-import { computed, reactive, watch, type Ref } from 'vue';
+import { computed, onScopeDispose, reactive, watch, type Ref } from 'vue';
 import type { DnsDomainOption } from '@bridge/dns';
 import { useRemote } from '@/composables/useRemote';
 import { replyBehind } from '@/lib/agent';
-import { toast } from '@/lib/feedback';
-import { readConfig, readFallback, saveConfig, saveFallback } from './api';
+import { confirmed, toast } from '@/lib/feedback';
+import { readConfig, readFallback, saveConfig, saveFallback, type DnsSwitchConfig } from './api';
 import { isFallbackAddress } from './rules';
+import { takeoverWarning } from './takeover';
 
 const TOO_OLD = 'L2 版本过低（无 DNS 调度接口），请升级 L2 后再使用';
 
@@ -19,10 +20,12 @@ export function useConfigForm(shown: Ref<boolean>, lineSupport: () => boolean) {
   });
   /** As last read or saved, never as merely typed. */
   let initialFallbackIp = '';
+  let isLeft = false;
+  onScopeDispose(() => (isLeft = true));
 
   async function read() {
     const fallback = lineSupport() ? await readFallback().catch(() => undefined) : undefined;
-    return { fallback, config: (await readConfig()).config };
+    return { fallback, ...(await readConfig()) };
   }
   const stored = useRemote(read, {
     manual: true,
@@ -45,24 +48,40 @@ export function useConfigForm(shown: Ref<boolean>, lineSupport: () => boolean) {
     if (fallback) form.fallbackIp = initialFallbackIp = fallback.fallback_ip ?? '';
   });
 
-  async function save(): Promise<void> {
+  function isRunningFor({ domain_id, host }: DnsSwitchConfig): boolean {
+    const { ready, config } = stored.data.value!;
+    return Boolean(ready) && config?.domain_id === domain_id && config.host === host;
+  }
+
+  /** Returns false when the operator keeps the host from the switch. */
+  async function save(): Promise<boolean> {
     const { enabled, credentialId, domain, host } = form;
     const fallbackIp = lineSupport() ? form.fallbackIp.trim() : undefined;
     if (fallbackIp && !isFallbackAddress(fallbackIp))
       throw new Error('保底 IP 格式无效：需为合法 IPv4 地址，留空表示关闭');
 
-    if (enabled) await api.credentialPushToL2(credentialId!);
-    await saveConfig({
+    const config: DnsSwitchConfig = {
       enabled,
       credential_id: credentialId!,
       domain_id: Number(domain!.domainId),
       host: host.trim(),
-    });
+    };
+    if (enabled && !isRunningFor(config)) {
+      const name = [config.host, domain!.name].filter(Boolean).join('.');
+      const warning = await takeoverWarning(config, name, fallbackIp);
+      if (warning && isLeft) throw new Error(`调度配置没有保存：${warning}`);
+      if (warning && !(await confirmed(warning, { title: '启用确认', confirm: '仍然启用', danger: true })))
+        return false;
+    }
+
+    if (enabled) await api.credentialPushToL2(config.credential_id);
+    await saveConfig(config);
     if (fallbackIp !== undefined && fallbackIp !== initialFallbackIp) {
       await saveFallback(fallbackIp);
       initialFallbackIp = fallbackIp;
     }
     toast.success(enabled ? '配置已保存并启用，已触发一轮调和' : '配置已保存（功能未启用）');
+    return true;
   }
 
   return {
