@@ -16,12 +16,22 @@ interface AgentHooks {
   addRequest(request: ClientRequest, options: AgentOptions): void;
 }
 
-/** Agents whose connections end with an error once nothing has moved on them for so many milliseconds. */
-export function agentsWithIdleLimit(milliseconds: number, options: AgentOptions = {}) {
+/**
+ * Agents whose connections end with an error once nothing has moved on them for so many milliseconds; `prepare` gets
+ * each request before it is sent.
+ */
+export function agentsWithIdleLimit(
+  milliseconds: number,
+  options: AgentOptions = {},
+  prepare?: (request: ClientRequest) => void,
+) {
   const limited = <A extends HttpAgent>(agent: A): A => {
     const hooks = agent as unknown as AgentHooks;
     const addRequest = hooks.addRequest.bind(agent);
-    hooks.addRequest = (request, options) => addRequest(failOnUpgrade(request), options);
+    hooks.addRequest = (request, options) => {
+      prepare?.(request);
+      addRequest(failOnUpgrade(request), options);
+    };
     const connect = hooks.createConnection.bind(agent);
     const limit = (socket: Socket) => {
       const giveUp = () => socket.destroy(new Error(`对方 ${milliseconds / 1000} 秒没有响应`));

@@ -1,5 +1,7 @@
+import type { ClientRequest } from 'node:http';
 import type { Readable } from 'node:stream';
 import type { Response, WebDAVClient } from 'webdav';
+import { percentDecoded } from '../core/urls';
 import { agentsWithIdleLimit } from './idle-limit';
 import type { StorageOptions } from './s3-client';
 
@@ -15,6 +17,19 @@ export const loginHeaders = ({ username, password }: WebdavConfig) => ({
   Authorization: `Basic ${Buffer.from(`${username}:${password}`).toString('base64')}`,
 });
 
+/**
+ * Many servers lead from a folder's address to the one with a slash. Behind a proxy they get the rest of it wrong, such
+ * as http:// for https://, and the client would go there without the login. So it learns of the slash alone.
+ */
+function addOnlySlash(request: ClientRequest): void {
+  request.once('response', (reply) => {
+    const { location } = reply.headers;
+    const [name] = /[^/]+$/.exec(request.path) ?? [];
+    if (!name || !location || !percentDecoded(location)?.endsWith(`/${percentDecoded(name)}/`)) return;
+    reply.rawHeaders = reply.rawHeaders.map((text) => (text === location ? `${name}/` : text));
+  });
+}
+
 /** Authenticates with HTTP Basic authentication. The library loads with the first client. */
 export async function createWebdavClient(
   config: WebdavConfig,
@@ -24,7 +39,7 @@ export async function createWebdavClient(
   return createClient(config.url, {
     authType: AuthType.None,
     headers: loginHeaders(config),
-    ...(idleLimit && agentsWithIdleLimit(idleLimit)),
+    ...(idleLimit && agentsWithIdleLimit(idleLimit, {}, addOnlySlash)),
   });
 }
 

@@ -1,4 +1,6 @@
+import type { WebDAVClient } from 'webdav';
 import type { WebdavListing, WebdavListItem } from '@bridge/webdav';
+import { statusOf } from '../core/reason';
 import { listInSteps } from '../storage/listing';
 import { inListingOrder, joinRemotePath } from '../storage/names';
 import { exists, readFolder, statEntry, type Member } from './listing';
@@ -39,6 +41,27 @@ export async function createDirectory(credentialId: number, remoteDir: string, f
   return { path };
 }
 
+const UNKNOWN_DESTINATION = [400, 502];
+/** What a repeated move meets where a proxy has lost the answer to the first. */
+const ALREADY_MOVED = [404, 412];
+
+/** Behind a proxy, many servers take the new address for another server's: some want its path alone, others http://. */
+async function move(client: WebDAVClient, from: URL, to: URL): Promise<number> {
+  let refusal: unknown;
+  for (const Destination of new Set([to.href, to.pathname, to.href.replace(/^https:/, 'http:')])) {
+    try {
+      const headers = { Destination, Overwrite: 'F' };
+      return (await client.customRequest('/', { method: 'MOVE', url: from.href, headers })).status;
+    } catch (error) {
+      const status = statusOf(error) ?? 0;
+      if (!UNKNOWN_DESTINATION.includes(status))
+        throw refusal && ALREADY_MOVED.includes(status) ? refusal : error;
+      refusal ??= error;
+    }
+  }
+  throw refusal;
+}
+
 /** The entry stays in its folder and replaces nothing. */
 export async function renameEntry(credentialId: number, from: string, newName: string) {
   const config = readConfig(credentialId);
@@ -47,11 +70,7 @@ export async function renameEntry(credentialId: number, from: string, newName: s
   await attempt('重命名', async () => {
     if (await exists(client, config, to)) throw new Error('目标名称已存在');
     const entry = await statEntry(client, config, from);
-    const { status } = await client.customRequest(from, {
-      method: 'MOVE',
-      url: entryUrl(config, from, entry).href,
-      headers: { Destination: entryUrl(config, to, entry).href, Overwrite: 'F' },
-    });
+    const status = await move(client, entryUrl(config, from, entry), entryUrl(config, to, entry));
     if (status === MULTI_STATUS) throw new Error('部分内容未能移动');
     checkStatus(status);
   });

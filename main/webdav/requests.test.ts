@@ -10,7 +10,7 @@ import type { WebContents } from 'electron';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { allItems } from '@bridge/json';
 import { startRelay } from '../../test/peers/relay';
-import { startNginx, startWebdav } from '../../test/peers/webdav';
+import { startNginx, startTlsProxy, startWebdav } from '../../test/peers/webdav';
 import { request, requestFrom } from '../../test/request';
 import {
   addCredential,
@@ -26,26 +26,35 @@ import {
 } from '../../test/transfers';
 import { plant } from '../../test/trees';
 import { database } from '../core/database';
+import { trustSystemRoots } from '../core/trusted-roots';
 import { registerWebdavIpc } from './requests';
 
 vi.mock('electron', () => import('../../test/electron-stub'));
 
 let server: Awaited<ReturnType<typeof startWebdav>>;
 let nginx: typeof server;
+let proxy: Awaited<ReturnType<typeof startTlsProxy>>;
 let credentialId: number;
 
 beforeAll(async () => {
   [server, nginx] = await Promise.all([startWebdav(), startNginx(), database.init()]);
+  proxy = await startTlsProxy([server.config.url, nginx.config.url]);
+  vi.stubEnv('SSL_CERT_FILE', proxy.caFile);
+  await trustSystemRoots();
   credentialId = addCredential('webdav', server.config);
   registerWebdavIpc();
 });
-afterAll(() => Promise.all([server.stop(), nginx.stop()]));
+afterAll(() => Promise.all([server, nginx, proxy].map((peer) => peer.stop())));
 beforeEach(() => {
   emptyDownloads();
   for (const name of readdirSync(server.files)) rmSync(join(server.files, name), { recursive: true });
 });
 
 const credentialWith = (change: object) => addCredential('webdav', { ...server.config, ...change });
+const behindProxy = ({ config, files }: typeof server, place: number) => ({
+  config: { ...config, url: proxy.urls[place]! },
+  files,
+});
 const mkdir = (path: string, folderName: string) =>
   request('webdavMkdir', { credentialId, path, folderName });
 const largeFile = () => join(folderWith({ large: Buffer.alloc(64 * MEGABYTE) }), 'large');
@@ -57,6 +66,10 @@ async function scripted(answer: RequestListener): Promise<string> {
   onTestFinished(() => peer.close().closeAllConnections());
   return `http://127.0.0.1:${(peer.address() as AddressInfo).port}`;
 }
+
+/** What a server says of a folder itself. */
+const FOLDER = `<multistatus><response><propstat><prop><resourcetype><collection/></resourcetype></prop>
+  <status>HTTP/1.1 200 OK</status></propstat></response></multistatus>`;
 
 test('files come back byte for byte, below the path of the address', async () => {
   const files = Object.fromEntries(
@@ -83,6 +96,8 @@ test('files come back byte for byte, below the path of the address', async () =>
 test.each([
   ['Apache', () => server],
   ['nginx', () => nginx],
+  ['Apache behind a TLS proxy', () => behindProxy(server, 0)],
+  ['nginx behind a TLS proxy', () => behindProxy(nginx, 1)],
 ])('on %s, folders are made, listed first, renamed and deleted; nothing is replaced', async (_, serverOf) => {
   const { config, files } = serverOf();
   const credentialId = addCredential('webdav', config);
@@ -90,7 +105,8 @@ test.each([
     request('webdavMkdir', { credentialId, path, folderName });
   plant(files, { 'a.txt': 'abc' });
   expect(await mkdir('', ' z ')).toEqual({ path: '/z' });
-  await expect(mkdir('/', 'a.txt')).rejects.toThrow('创建文件夹失败：同名文件或文件夹已存在');
+  for (const taken of ['z', 'a.txt'])
+    await expect(mkdir('/', taken)).rejects.toThrow('创建文件夹失败：同名文件或文件夹已存在');
   const rename = (path: string, newName: string) => request('webdavRename', { credentialId, path, newName });
   await expect(rename('/z', 'a.txt')).rejects.toThrow('重命名失败：目标名称已存在');
   await expect(rename('/never', 'b')).rejects.toThrow('重命名失败：资源不存在');
@@ -107,6 +123,25 @@ test.each([
   expect(message).toBe('获取文件信息失败：该路径不是文件');
   expect((await completeTask('webdavDelete', { credentialId, path: '/新' })).name).toBe('删除 新');
   expect(readdirSync(files)).toEqual(['a.txt']);
+});
+
+test.each([
+  ['a dead upstream', [502, 502], '服务器出错（HTTP 502）'],
+  ['a proxy that lost the first answer', [502, 404], '服务器出错（HTTP 502）'],
+  ['a refusal behind a proxy', [400, 403], '没有权限执行该操作'],
+])('a new name that fails because of %s says so', async (_, statuses, reason) => {
+  const left = [...statuses];
+  const url = await scripted((request, reply) => {
+    if (request.method === 'MOVE') return reply.writeHead(left.shift()!).end();
+    reply.writeHead(request.url === '/a' ? 207 : 404).end(FOLDER);
+  });
+  const renaming = request('webdavRename', {
+    credentialId: credentialWith({ url }),
+    path: '/a',
+    newName: 'b',
+  });
+  await expect(renaming).rejects.toThrow(`重命名失败：${reason}`);
+  expect(left).toEqual([]);
 });
 
 test('deleting a file named with backslashes leaves its folder alone', async () => {
@@ -130,11 +165,7 @@ test('a deletion follows no redirect', async () => {
   const url = await scripted((request, reply) => {
     asked.push(`${request.method} ${request.url}`);
     if (request.method === 'DELETE') return reply.writeHead(301, { location: '/' }).end();
-    const isFolder =
-      '<prop><resourcetype><collection/></resourcetype></prop><status>HTTP/1.1 200 OK</status>';
-    reply
-      .writeHead(207)
-      .end(`<multistatus><response><propstat>${isFolder}</propstat></response></multistatus>`);
+    reply.writeHead(207).end(FOLDER);
   });
   const outcome = await runTask('webdavDelete', { credentialId: credentialWith({ url }), path: '/docs' });
   expect(outcome.message).toBe('删除失败：服务器已改用其他地址，请检查是否应为 https://（HTTP 301）');

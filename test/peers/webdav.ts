@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { smallAuthority } from './fleet/certificates';
 import { freePort } from './port';
 import { startServer } from './server';
 
@@ -17,6 +18,7 @@ const APACHE_MODULES = [
   'auth_basic',
   'dav',
   'dav_fs',
+  'dir',
   'rewrite',
 ];
 
@@ -57,7 +59,7 @@ const apacheSettings = ({ folder, files, port }: Place) => [
   '</Location>',
 ];
 
-const nginxSettings = ({ folder, files, port }: Place) => [
+const nginxSettings = (folder: string, servers: string[][]) => [
   'load_module /usr/lib/nginx/modules/ngx_http_dav_ext_module.so;',
   'daemon off;',
   'master_process off;',
@@ -69,16 +71,21 @@ const nginxSettings = ({ folder, files, port }: Place) => [
   ...['client_body', 'proxy', 'fastcgi', 'uwsgi', 'scgi'].map(
     (name) => `${name}_temp_path ${folder}/${name};`,
   ),
-  'server {',
-  `listen 127.0.0.1:${port};`,
-  `root ${files};`,
-  'auth_basic fleet;',
-  `auth_basic_user_file ${folder}/users;`,
-  'dav_methods PUT DELETE MKCOL COPY MOVE;',
-  'dav_ext_methods PROPFIND OPTIONS;',
-  '}',
+  ...servers.flatMap((lines) => ['server {', ...lines, '}']),
   '}',
 ];
+
+const nginxShare = ({ folder, files, port }: Place) =>
+  nginxSettings(folder, [
+    [
+      `listen 127.0.0.1:${port};`,
+      `root ${files};`,
+      'auth_basic fleet;',
+      `auth_basic_user_file ${folder}/users;`,
+      'dav_methods PUT DELETE MKCOL COPY MOVE;',
+      'dav_ext_methods PROPFIND OPTIONS;',
+    ],
+  ]);
 
 /** A server on loopback that serves an empty folder over WebDAV behind Basic authentication. */
 export async function startWebdav(program = APACHE) {
@@ -94,7 +101,7 @@ export async function startWebdav(program = APACHE) {
 
   const settings = join(folder, 'settings');
   const isNginx = program === NGINX;
-  writeFileSync(settings, (isNginx ? nginxSettings : apacheSettings)({ folder, files, port }).join('\n'));
+  writeFileSync(settings, (isNginx ? nginxShare : apacheSettings)({ folder, files, port }).join('\n'));
   const args = isNginx ? ['-c', settings] : ['-D', 'FOREGROUND', '-f', settings];
   const server = await startServer(program, args, port, join(folder, 'errors'));
   return {
@@ -109,3 +116,39 @@ export async function startWebdav(program = APACHE) {
 
 /** Knows a folder only by an address that ends in a slash. */
 export const startNginx = () => startWebdav(NGINX);
+
+/**
+ * Speaks TLS in front of servers that don't, and passes on the host name that the client asked for. Whoever is to accept
+ * it takes the authority in `caFile`.
+ */
+export async function startTlsProxy(servers: string[]) {
+  const folder = mkdtempSync(join(tmpdir(), 'kivoran-proxy-'));
+  const write = (name: string, text: string) => {
+    writeFileSync(join(folder, name), text);
+    return join(folder, name);
+  };
+  const { caCert, serverCert, serverKey } = await (await smallAuthority()).serverCertificate('127.0.0.1');
+  const certificate = write('certificate', serverCert);
+  const key = write('key', serverKey);
+  const ports = await Promise.all(servers.map(freePort));
+  const settings = nginxSettings(
+    folder,
+    servers.map((server, index) => [
+      `listen 127.0.0.1:${ports[index]} ssl;`,
+      `ssl_certificate ${certificate};`,
+      `ssl_certificate_key ${key};`,
+      'error_page 497 301 https://$http_host$request_uri;',
+      `location / { proxy_pass ${server}; proxy_set_header Host $http_host; }`,
+    ]),
+  );
+  const args = ['-c', write('settings', settings.join('\n'))];
+  const proxy = await startServer(NGINX, args, ports.at(-1)!, join(folder, 'errors'));
+  return {
+    urls: ports.map((port) => `https://127.0.0.1:${port}`),
+    caFile: write('ca.pem', caCert),
+    async stop() {
+      await proxy.stop();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
