@@ -4,7 +4,7 @@ import type { Transfer } from '../task/transfer';
 import { withBucket, type Bucket } from './client';
 import { folderPrefix, listPages } from './listing';
 
-/** The client sends a newer checksum only, and many storages refuse the request without this one. */
+/** The client sends newer checksums only. Some storages refuse these, and many a request without this one. */
 function addContentMd5Middleware(command: DeleteObjectsCommand): DeleteObjectsCommand {
   command.middlewareStack.add(
     (next) => (args) => {
@@ -12,6 +12,8 @@ function addContentMd5Middleware(command: DeleteObjectsCommand): DeleteObjectsCo
         body: string | Uint8Array;
         headers: Record<string, string>;
       };
+      for (const name of Object.keys(headers))
+        if (/^x-amz-(sdk-)?checksum-/i.test(name)) delete headers[name];
       headers['content-md5'] = createHash('md5').update(body).digest('base64');
       return next(args);
     },

@@ -236,11 +236,12 @@ test.each(['minio.example', 'localhost:9000', 'https://'])('the endpoint %s is r
   await expect(request('s3List', { credentialId })).rejects.toThrow(/^地址无效，应是以 http/);
 });
 
-test('a deletion with a refused key fails; it carries the MD5 of its body', async () => {
+test('a deletion with a refused key fails; it carries the MD5 of its body and no other checksum', async () => {
   const credentialId = await scripted(async (request, reply) => {
     if (isListing(request)) return reply.end(listingOf(['d/甲', 'd/b']));
     const digest = createHash('md5').update(await text(request));
-    if (request.headers['content-md5'] !== digest.digest('base64')) return reply.writeHead(400).end();
+    const checksums = Object.entries(request.headers).filter(([name]) => /md5|checksum/.test(name));
+    if (String(checksums) !== `content-md5,${digest.digest('base64')}`) return reply.writeHead(400).end();
     const refused = '<Error><Key>d/b</Key><Code>AccessDenied</Code></Error>';
     reply.end(`<DeleteResult><Deleted><Key>d/甲</Key></Deleted>${refused}</DeleteResult>`);
   });
