@@ -56,6 +56,8 @@ export interface ConfigForm<Own = Values> {
   footnote?: string;
   /** Puts in order what was typed, before it is checked. Trims every text by default. */
   tidied?(config: Own): Own;
+  /** What saving puts right in a form without problems, and how the operator hears of it. */
+  correction?(config: Own): { change: Partial<Own>; notice: string } | undefined;
   /** The last step before storing. */
   stored?(config: Own): Values;
   /** Tries out the settings without storing them. */

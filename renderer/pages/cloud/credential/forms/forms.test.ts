@@ -92,6 +92,23 @@ test.each<[CredentialType, Values, Values]>([
   expect(submitted(type, typed)).toEqual(problems);
 });
 
+const R2 = 'https://1f2e.r2.cloudflarestorage.com';
+const OSS = 'https://oss-cn-hangzhou.aliyuncs.com';
+test.each([
+  [`${R2}/media`, R2],
+  [`${R2}/media/`, R2],
+  ['https://media.oss-cn-hangzhou.aliyuncs.com', OSS],
+  ['https://media.example.com:8443', 'https://example.com:8443'],
+  [OSS, undefined],
+  [`${OSS}/mediathek`, undefined],
+  ['http://media', undefined],
+  ['https://media.com', undefined],
+])('with the bucket "media", the endpoint %s becomes %s', (endpoint, address) => {
+  const config = { ...CONFIG_FORMS.s3.defaults, endpoint, bucket: 'media' };
+  expect(CONFIG_FORMS.s3.correction!(config)?.change.endpoint).toBe(address);
+  expect(CONFIG_FORMS.s3.correction!({ ...config, forcePathStyle: true })).toBeUndefined();
+});
+
 test.each<[string, Values]>([
   ['https://10.0.0.1:8443/in', { protocol: 'selfSigned', host: '10.0.0.1', port: 8443, entrance: 'in' }],
   ['http://panel.a/in/', { protocol: 'http', host: 'panel.a', port: 1, entrance: 'in' }],

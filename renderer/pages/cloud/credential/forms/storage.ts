@@ -3,16 +3,29 @@ import { defineForm } from './form';
 /** Some storage refuses to work without a region. */
 const REGION = 'us-east-1';
 
+const s3Defaults = {
+  endpoint: '',
+  region: REGION,
+  accessKeyId: '',
+  secretAccessKey: '',
+  bucket: '',
+  forcePathStyle: false as boolean,
+};
+
+/** Many vendors show an address that names the bucket, before the host or behind it. The client would name it again. */
+function withoutBucket({ endpoint, bucket, forcePathStyle }: typeof s3Defaults) {
+  const [, scheme, host = '', path = ''] = /^(\w+:\/\/)([^/]+)(.*)$/.exec(endpoint) ?? [];
+  const rest = host.startsWith(`${bucket}.`) ? host.slice(bucket.length + 1) : host;
+  // Half an IP address or a mere ending is no host.
+  const service = /\.[a-z]/i.test(rest) ? rest : host;
+  const address = `${scheme}${service}${path.replace(/\/$/, '') === `/${bucket}` ? '' : path}`;
+  if (!scheme || forcePathStyle || address === endpoint) return undefined;
+  return { change: { endpoint: address }, notice: `Endpoint 不需要包含存储桶，已改为 ${address}` };
+}
+
 export const s3Form = defineForm({
   title: 'S3 配置',
-  defaults: {
-    endpoint: '',
-    region: REGION,
-    accessKeyId: '',
-    secretAccessKey: '',
-    bucket: '',
-    forcePathStyle: false,
-  },
+  defaults: s3Defaults,
   fields: [
     {
       name: 'endpoint',
@@ -55,6 +68,7 @@ export const s3Form = defineForm({
       advanced: true,
     },
   ],
+  correction: withoutBucket,
 });
 
 export const webdavForm = defineForm({
