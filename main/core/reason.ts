@@ -1,6 +1,6 @@
 import { isFault } from '@bridge/fault';
 
-/** Each pattern is tried on an error's code and on its message. */
+/** Each pattern is tried on an error's name, its code and its message. */
 const REASONS: [pattern: RegExp, reason: string][] = [
   [/^ECONNREFUSED$/, '连接被拒绝'],
   [/^(ECONNRESET|EPIPE)$/, '连接中断'],
@@ -16,6 +16,10 @@ const REASONS: [pattern: RegExp, reason: string][] = [
   [/^ERR_INVALID_CHAR$/, '密钥等内容含有中文或其他无效字符'],
   [/^HPE_INVALID_CONSTANT$/, '对方不是 HTTP 服务'],
   [/^ERR_INVALID_URL$|^Custom endpoint /, '地址无效，应是以 http:// 或 https:// 开头的完整地址'],
+  [
+    /^PublicEndpointForbidden$/,
+    '该阿里云账号不能使用公网 Endpoint，请给存储桶绑定域名：例如绑定 files.example.com 后，Endpoint 填 https://example.com，Bucket 填 files',
+  ],
   // These are what SFTP servers say.
   [/^No such file/, '文件或文件夹不存在'],
   [/^Permission denied$/, '没有权限'],
@@ -70,9 +74,10 @@ export function lostLoginReason(error: unknown): string | undefined {
   return `地址跳转后登录信息丢失，请改用 ${new URL(response.url!).origin}`;
 }
 
-function knownReason({ code = '', message }: NodeJS.ErrnoException, untrusted: string): string | undefined {
+function knownReason(error: NodeJS.ErrnoException, untrusted: string): string | undefined {
+  const { name, code = '', message } = error;
   if (UNTRUSTED.test(code)) return untrusted;
-  return REASONS.find(([pattern]) => pattern.test(code) || pattern.test(message))?.[1];
+  return REASONS.find(([pattern]) => [name, code, message].some((text) => pattern.test(text)))?.[1];
 }
 
 /**

@@ -226,6 +226,11 @@ test.each([
   [405, '', '服务器拒绝了请求（HTTP 405）'],
   [502, '<html><body><hr></body></html>', '服务器出错（HTTP 502）'],
   [403, '<Error><Code>AccessDenied</Code><Message>Not yours</Message></Error>', 'Not yours'],
+  [
+    403,
+    '<Error><Code>PublicEndpointForbidden</Code><Message>Not here</Message></Error>',
+    expect.stringMatching(/^该阿里云账号不能使用公网 Endpoint，请给存储桶绑定域名.*（Not here）$/),
+  ],
 ])('an answer with status %i says what is wrong: %s', async (status, body, message) => {
   const credentialId = await scripted((_request, reply) => reply.writeHead(status).end(body));
   await expect(request('s3List', { credentialId })).rejects.toMatchObject({ message });
