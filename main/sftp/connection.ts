@@ -51,8 +51,9 @@ function askOver(client: Client, idleLimit?: number): Ask {
     });
 }
 
-async function openChannel(client: Client, ask: Ask): Promise<SftpChannel> {
+async function openChannel(client: Client, ask: Ask, onEnd = () => {}): Promise<SftpChannel> {
   const sftp = await ask<SFTPWrapper>((done) => client.sftp(done));
+  sftp.on('end', onEnd);
   // A malformed reply ends the connection, whose listeners take the reason.
   sftp.on('error', (error: Error) => client.emit('error', error));
   return wrapChannel(sftp, ask);
@@ -61,37 +62,61 @@ async function openChannel(client: Client, ask: Ask): Promise<SftpChannel> {
 async function connectSftp(target: SshTarget, signal: AbortSignal, idleLimit?: number) {
   const client = await connectSsh(target, signal).catch(failWith('SSH 连接失败'));
   const ask = askOver(client, idleLimit);
-  const channel = await openChannel(client, ask).catch(failWith('获取 SFTP 会话失败'));
+  let isOpen = true;
+  const onEnd = () => void (isOpen = false);
+  const channel = await openChannel(client, ask, onEnd).catch(failWith('获取 SFTP 会话失败'));
   let second: Promise<SftpChannel | undefined> | undefined;
   const secondChannel = () => (second ??= openChannel(client, ask).catch(() => undefined));
-  return { client, sftp: { ...channel, secondChannel } };
+  return { sftp: { ...channel, secondChannel }, isOpen: () => isOpen, end: () => client.end() };
 }
 
-/** Runs the work on a connection of its own, which ends with it. */
-export async function withSftp<Result>(
+/** Runs one step of a task over its connection. */
+export type OverSftp = <Result>(step: (sftp: Sftp) => Promise<Result>) => Promise<Result>;
+
+/**
+ * Gives the steps of a task one connection, since many hosts take only a few logins in a row. The first step makes it, a
+ * later one makes it anew where it has closed, and it ends with the task.
+ */
+export async function shareSftp<Result>(
   credentialId: number,
-  work: (sftp: Sftp) => Promise<Result>,
+  task: (overSftp: OverSftp) => Promise<Result>,
   { signal, idleLimit }: SftpOptions = {},
 ): Promise<Result> {
-  const target = resolveSshConfig(credentialId);
-  signal?.throwIfAborted();
-  const connection = new AbortController();
-  const cut = () => connection.abort();
+  const link = new AbortController();
+  const cut = () => link.abort();
   signal?.addEventListener('abort', cut);
-  const timer = setTimeout(() => connection.abort(new Error('SSH 连接超时')), CONNECT_TIMEOUT_MS);
+
+  async function connect() {
+    const target = resolveSshConfig(credentialId);
+    signal?.throwIfAborted();
+    const timer = setTimeout(() => link.abort(new Error('SSH 连接超时')), CONNECT_TIMEOUT_MS);
+    return connectSftp(target, link.signal, idleLimit).finally(() => clearTimeout(timer));
+  }
+
+  let connection: Awaited<ReturnType<typeof connect>> | undefined;
   try {
-    const { client, sftp } = await connectSftp(target, connection.signal, idleLimit);
-    clearTimeout(timer);
-    const result = await work(sftp);
-    client.end();
+    const result = await task(async (step) => {
+      if (!connection?.isOpen()) {
+        connection?.end();
+        connection = await connect();
+      }
+      return step(connection.sftp);
+    });
+    connection?.end();
     return result;
   } catch (error) {
-    const reason: unknown = connection.signal.reason ?? error;
+    const reason: unknown = link.signal.reason ?? error;
     // A polite end would wait for a server that may be silent.
     cut();
     throw translated(reason);
   } finally {
-    clearTimeout(timer);
     signal?.removeEventListener('abort', cut);
   }
 }
+
+/** Runs the work on a connection of its own, which ends with it. */
+export const withSftp = <Result>(
+  credentialId: number,
+  work: (sftp: Sftp) => Promise<Result>,
+  options?: SftpOptions,
+): Promise<Result> => shareSftp(credentialId, (overSftp) => overSftp(work), options);

@@ -13,7 +13,7 @@ import {
 import { open } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WebContents } from 'electron';
-import ssh, { type Attributes, type SFTPWrapper } from 'ssh2';
+import ssh, { type Attributes, type Connection, type SFTPWrapper } from 'ssh2';
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startRelay } from '../../test/peers/relay';
 import { startSshServer } from '../../test/peers/ssh-server';
@@ -136,6 +136,48 @@ test('a file that reports no size is read to its end', async () => {
   await completeTask('sftpDownload', { credentialId, remotePath: '/proc/filesystems' });
   expectFiles(downloads, { filesystems: readFileSync('/proc/filesystems') });
 });
+
+test('the files of a task share one login', async () => {
+  const files = { a: 'a', b: '', 'folder/c': 'c' };
+  const [local, remote] = [folderWith(files), folderWith()];
+  const items = ['a', 'b', 'folder'].map((name) => ({
+    localPath: join(local, name),
+    remotePath: join(remote, name),
+  }));
+  const { relay, credentialId } = await throughRelay();
+  await completeTask('sftpUpload', { credentialId, items });
+  expectFiles(remote, files);
+  expect(relay.accepted()).toBe(1);
+  await expect.poll(relay.openConnections).toBe(0);
+});
+
+test.each(['connection', 'channel'])(
+  'a file logs in anew where the %s has closed after the one before',
+  async (closes) => {
+    const { OK } = ssh.utils.sftp.STATUS_CODE;
+    const ended = vi.fn();
+    const { credentialId, openConnections } = await serverThat((sftp, client) => {
+      sftp.on('OPEN', (id) => sftp.handle(id, Buffer.from('file')));
+      sftp.on('WRITE', (id) => sftp.status(id, OK));
+      sftp.on('CLOSE', (id) => {
+        sftp.status(id, OK);
+        if (closes === 'channel') sftp.end();
+        else client.end();
+      });
+      sftp.on('end', ended);
+    });
+    const { open: openFile } = await vi.importActual<{ open: typeof open }>('node:fs/promises');
+    const openLater = async (...args: Parameters<typeof open>) => {
+      await expect.poll(() => ended).toHaveBeenCalled();
+      return openFile(...args);
+    };
+    vi.mocked(open).mockImplementationOnce(openFile).mockImplementationOnce(openLater);
+    const local = folderWith({ a: 'a', b: 'b' });
+    const items = ['a', 'b'].map((name) => ({ localPath: join(local, name), remotePath: `/${name}` }));
+    await completeTask('sftpUpload', { credentialId, items });
+    await expect.poll(openConnections).toBe(0);
+  },
+);
 
 test('an upload that cannot read its file leaves the remote one alone', async () => {
   const remote = folderWith({ file: 'old' });
@@ -298,13 +340,13 @@ test('a page does not wait for ever for a reply', async () => {
 });
 
 /** A credential for a server that answers SFTP requests as told, and how many of its connections are open. */
-async function serverThat(answers: (sftp: SFTPWrapper) => void) {
+async function serverThat(answers: (sftp: SFTPWrapper, client: Connection) => void) {
   let connections = 0;
   const { port, stop } = await startSshServer((client) => {
     connections++;
     client.on('close', () => connections--);
     client.on('authentication', (context) => context.accept());
-    client.on('session', (accept) => accept().on('sftp', (accept) => answers(accept())));
+    client.on('session', (accept) => accept().on('sftp', (accept) => answers(accept(), client)));
   });
   onTestFinished(stop);
   return { credentialId: credentialWith({ port }), openConnections: () => connections };

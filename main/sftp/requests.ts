@@ -7,6 +7,7 @@ import { registerLocalFileIpc } from '../storage/local-files';
 import { lastSegment } from '../storage/names';
 import { startStorageTask, uploadItems, uploadTaskName } from '../storage/tasks';
 import { createDir, listDir, previewFile, renameItem } from './browse';
+import { shareSftp } from './connection';
 import { deleteItem } from './delete';
 import { downloadDir, downloadFile } from './download';
 import { uploadFile } from './upload';
@@ -36,8 +37,13 @@ function startUpload(page: WebContents, args: unknown): string {
   return startStorageTask(
     { page, name, type: 'sftp-upload', data: { credentialId, items }, logTitle: 'SFTP 上传任务' },
     (transfer) =>
-      uploadItems(items, transfer, ({ localPath, remotePath }, step) =>
-        uploadFile(credentialId, localPath, remotePath, step),
+      shareSftp(
+        credentialId,
+        (overSftp) =>
+          uploadItems(items, transfer, ({ localPath, remotePath }, step) =>
+            uploadFile(overSftp, localPath, remotePath, step),
+          ),
+        { signal: transfer.signal },
       ),
   );
 }
