@@ -268,6 +268,30 @@ test('an edit replaces the name or the whole configuration and shows nothing of 
   await row('备份机').waitFor({ state: 'detached' });
 });
 
+test('a new key for a storage says that nodes need it again, and takes the bucket out of the address', async () => {
+  await row('S3对象存储').getByRole('button', { name: '编辑' }).click();
+  await type({ 名称: '备份桶' });
+  await press('Enter');
+  await row('备份桶').waitFor();
+  const reminder = '如果有节点用该凭证备份，请在“定时备份”的“S3 配置”中重新“提交到被控”，否则备份会失败';
+  expect(await page.getByText(reminder).count()).toBe(0);
+  await type({
+    'Endpoint（服务地址）': 'https://1f2e.r2.cloudflarestorage.com/media',
+    'Access Key ID（访问密钥 ID）': 'id',
+    'Secret Access Key（访问密钥）': 'new',
+    'Bucket（存储桶名称）': 'media',
+  });
+  await Promise.all([
+    app.shows('Endpoint 不需要包含存储桶，已改为 https://1f2e.r2.cloudflarestorage.com'),
+    app.shows(reminder),
+    press('Enter'),
+  ]);
+  expect(await page.getByLabel('Endpoint').inputValue()).toBe('https://1f2e.r2.cloudflarestorage.com');
+  const { config } = (await stored()).find(({ name }) => name === '备份桶')!;
+  expect(config).toContain('"endpoint":"https://1f2e.r2.cloudflarestorage.com"');
+  await press('Escape');
+});
+
 test('a DNS key reaches the L2 master, a refusal is one, and a late answer closes no other dialog', async () => {
   const open = (name: string) => row(name).getByRole('button', { name: '同步L2' }).click();
   const push = () => app.button('确认同步').click();
