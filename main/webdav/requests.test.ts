@@ -270,7 +270,11 @@ test('a large folder is listed whole and in order', async () => {
 });
 
 test.each([
-  ['entries', '读取目录失败：目录过大，条目超过 200000 个', entryOf('a').repeat(1000)],
+  [
+    'entries',
+    '读取目录失败：目录过大，条目超过 200000 个',
+    '<response><href>/a</href><propstat><prop/></propstat></response>'.repeat(1000),
+  ],
   ['text', '读取目录失败：应答过大', 'x'.repeat(MEGABYTE)],
 ])('a listing with %s without an end is given up', async (_, message, piece) => {
   let isCut = false;
