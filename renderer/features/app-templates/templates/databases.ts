@@ -146,7 +146,7 @@ export const DATABASE_APPS = category('db', [
       '为物联网和工业场景设计的时序数据库，使用 SQL 写入和查询。官方镜像的名称已由 tdengine 改为 tsdb；数据保存在 /var/lib/taos，日志在 /var/log/taos。',
     login: 'root / taosdata',
     firstUse:
-      '登录后修改 root 的默认密码；6030 用于原生连接，6041 用于 REST 接口，默认都只发布在节点的 127.0.0.1 上',
+      '安装前请用环境变量 TAOS_ROOT_PASSWORD 设置 root 的密码；日后在数据库中修改密码时，须同时修改这个变量，否则容器重启后无法启动；6030 用于原生连接，6041 用于 REST 接口，默认都只发布在节点的 127.0.0.1 上',
     behindCaddy: false,
   },
   {
