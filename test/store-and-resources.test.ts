@@ -172,7 +172,7 @@ describe('images', () => {
     await open('/node/image', '博客');
     await total(160);
     await page.getByLabel('第 3 页').click();
-    await row('service-100').waitFor();
+    expect((await cells('service-100'))[3]).toBe('-');
     images = images.slice(0, 60);
     await app.button('刷新').click();
     await row('service-59').waitFor();

@@ -29,11 +29,9 @@ function listed({ id, tags, megabytes, created }: Image, containers: number) {
   return { id, name, tag, tags, sizeLabel: `${megabytes} MB`, containers, created };
 }
 
-/** The rows of a long list. */
+/** The rows of a long list, as an engine has them that does not count an image's containers. */
 export const manyImages = (count: number) =>
-  Array.from({ length: count }, (_, index) =>
-    listed(newImage(`team/service-${index}:1.${index % 7}`), index % 3),
-  );
+  Array.from({ length: count }, (_, index) => listed(newImage(`team/service-${index}:1.${index % 7}`), -1));
 
 /** A reference that holds "missing" starts a pull that fails. */
 export const imageRoutes: Family = ({ answer, containers, tasks }) => {

@@ -7,7 +7,7 @@ export interface ImageRecord {
   tag: string;
   tags?: string[] | null;
   sizeLabel: string;
-  /** How many containers use it. */
+  /** How many containers use it; negative when the agent does not know. */
   containers: number;
   /** Seconds since 1970. */
   created?: number;
