@@ -235,6 +235,23 @@ test('an imported line survives every failure, and a late success spares the nex
   expect(second.containers.get('cache').settings.cmd).toEqual(['redis-server', '--requirepass', 's3cret']);
 });
 
+test('an imported range of ports is published and read again, and the paths of the node are named', async () => {
+  await app.visit('/node/container-editor');
+  await app.pickNode('乙 (2)');
+  await importCommand(
+    'docker run --name ftp -p 20-21:20-21 -v /srv/ftp:/data -v /etc/localtime:/etc/localtime:ro vsftpd',
+  );
+  await page.getByRole('alert').getByText('/srv/ftp、/etc/localtime').waitFor();
+  await submit('安装应用');
+  await app.closeMonitor({ whenDone: true });
+  const { ports, volumes } = second.containers.get('ftp').settings;
+  expect([Object.keys(ports), volumes]).toEqual([['20', '21'], ['/data']]);
+
+  await loadByName('ftp');
+  await app.shows('容器配置已加载');
+  expect(await field('容器内端口').inputValue()).toBe('20-21');
+});
+
 test('the assistant gets the form once there is something in it', async () => {
   await app.visit('/node/container-editor?appId=redis');
   await app.button('新建容器').click();

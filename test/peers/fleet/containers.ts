@@ -1,6 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import type { PeerContainer } from './container-engine';
+import type { ContainerSettings, PeerContainer } from './container-engine';
 import { placeIn } from './data-root';
 import { good, Refusal, type Family } from './routes';
 
@@ -60,6 +60,19 @@ function listEntry(container: PeerContainer) {
   };
 }
 
+/** Files of most images. A volume is a folder, which the engine cannot mount onto them. */
+const FILES = ['/etc/localtime', '/etc/timezone'];
+
+/** Why the engine refuses to create or start such a container. */
+function refusalOf({ restartPolicy, ports = {}, volumes = [] }: Partial<ContainerSettings>) {
+  if (restartPolicy && restartPolicy.maximumRetryCount > 0 && restartPolicy.name !== 'on-failure')
+    return "maximum retry count can only be used with 'on-failure'";
+  const port = Object.keys(ports).find((text) => !/^\d+(\/(tcp|udp|sctp))?$/.test(text));
+  if (port) return `invalid port specification: "${port}"`;
+  const file = volumes.find((volume) => FILES.includes(volume));
+  return file && `error mounting to rootfs at "${file}": not a directory`;
+}
+
 /** A node starts without containers; a test adds its own with `containers.run`. */
 export const containerRoutes: Family = ({ answer, containers, tasks, root }) => {
   const dataFolder = (name: string) => join(root, name);
@@ -73,17 +86,16 @@ export const containerRoutes: Family = ({ answer, containers, tasks, root }) => 
   });
 
   answer('POST /containers/create', ({ body }) => {
-    const { name, image, update, restartPolicy } = body;
+    const { name, image, update } = body;
     if (!VALID_NAME.test(name)) throw new Refusal('容器名称只能包含字母、数字和 . _ -，长度 3 到 64', 400);
     if (!image) throw new Refusal('镜像不能为空', 400);
     if (update) containers.get(name);
     else if (containers.has(name)) throw new Refusal(`容器已存在: ${name}`, 409);
 
-    const isPolicyInvalid = restartPolicy?.maximumRetryCount > 0 && restartPolicy.name !== 'on-failure';
     const taskId = tasks.start(update ? 'container-update' : 'container-create', {
       name: `${update ? '更新' : '创建'}容器 ${name}`,
       milliseconds: 1500,
-      fails: isPolicyInvalid ? "maximum retry count can only be used with 'on-failure'" : undefined,
+      fails: refusalOf(body),
       done() {
         const { volumes, rootMount } = containers.run(body).settings;
         for (const volume of volumes)

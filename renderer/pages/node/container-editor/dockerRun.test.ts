@@ -8,7 +8,11 @@ import { buildRequest } from './request';
 // Each line was given to sh with DOCKER_HOST at a stub; `posted` is from docker 28.2's POST /containers/create.
 test.each(recorded)("reads $posted.Image as docker's own client does", ({ line, posted }) => {
   const request = buildRequest(parseDockerRun(line), defaultMode());
-  const mounted = [...(posted.Binds ?? []).map((bind) => bind.split(':')[1]), ...Object.keys(posted.Volumes)];
+  const mounted = [
+    ...(posted.Binds ?? []).map((bind) => bind.split(':')[1]),
+    ...Object.keys(posted.Volumes),
+    ...(posted.Mounts ?? []).flatMap(({ Type, Target }) => (Type === 'tmpfs' ? [] : [Target])),
+  ];
   const published = Object.entries<{ HostIp: string; HostPort: string }[] | undefined>(
     posted.PortBindings,
   ).map(([port, bindings]) => [
@@ -53,6 +57,22 @@ test.each([
   ['-e A -e ""', { env: [{ key: 'A', value: '' }] }],
   ['-v data -v data:relative -v c:/one:ro', { volumes: ['/one'] }],
   ['-v C:/srv/db:/var/lib/mysql -v D:\\www:/www:ro', { volumes: ['/var/lib/mysql', '/www'] }],
+  [
+    '-v /srv/conf:/etc/conf:ro -v data:/data -v /cache -v "$PWD:/app" --env-file ./app.env --device /dev/dri:/dev/dri',
+    {
+      volumes: ['/etc/conf', '/data', '/cache', '/app'],
+      nodePaths: ['/srv/conf', '$PWD', './app.env', '/dev/dri'],
+    },
+  ],
+  [
+    '--mount Type=bind,Source=/srv,Target=/a --mount=target=/b --mount src=db,destination=/c',
+    { volumes: ['/a', '/b', '/c'], nodePaths: ['/srv'] },
+  ],
+  // A container never starts with a folder in the place of these files.
+  [
+    '-v /etc/localtime:/etc/localtime:ro --mount type=bind,src=/etc/timezone,dst=/etc/timezone,readonly',
+    { volumes: [], nodePaths: ['/etc/localtime', '/etc/timezone'] },
+  ],
   [
     '-p [::1]:80:80 -p 80: -p :81:82',
     { ports: [{ containerPort: '82', hostIp: '0.0.0.0', hostPort: '81' }] },

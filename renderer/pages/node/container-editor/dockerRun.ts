@@ -1,14 +1,17 @@
 import { joinCommand, splitCommand } from '@/features/containers/commandLine';
 import { splitKeyValue } from '@/features/containers/keyValue';
 import {
+  isPathOfNode,
   isRootUser,
   parseCpus,
   parseMemory,
+  parseMountValue,
   parsePortValue,
   parseRestartPolicy,
   parseVolumeValue,
+  type Mount,
 } from './dockerRunValues';
-import { DEFAULT_NETWORK, defaultForm, type ContainerEditorForm } from './form';
+import { DEFAULT_NETWORK, defaultForm, isMountable, type ContainerEditorForm } from './form';
 
 /** The options that take no value; every other one takes one, known or not. */
 const SWITCH_LETTERS = 'ditPq';
@@ -78,6 +81,15 @@ function separateOptions(words: string[]) {
   return { options, image, command };
 }
 
+/** Files that lines share with the node for its time zone. A volume is a folder, which no container starts with there. */
+const TIME_ZONE_FILES = ['/etc/localtime', '/etc/timezone'];
+
+/** The node chooses itself where the data of a path inside the container lives. */
+function addMount(form: ContainerEditorForm, { source, target }: Mount): void {
+  if (isMountable(target) && !TIME_ZONE_FILES.includes(target)) form.volumes.push(target);
+  if (isPathOfNode(source)) form.nodePaths.push(source);
+}
+
 function applyOption(form: ContainerEditorForm, { name, value }: Option): void {
   switch (name) {
     case '-p':
@@ -89,11 +101,16 @@ function applyOption(form: ContainerEditorForm, { name, value }: Option): void {
     }
     case '-v':
     case '--v':
-    case '--volume': {
-      const volume = parseVolumeValue(value);
-      if (volume) form.volumes.push(volume);
+    case '--volume':
+      addMount(form, parseVolumeValue(value));
       break;
-    }
+    case '--mount':
+      addMount(form, parseMountValue(value));
+      break;
+    case '--env-file':
+    case '--device':
+      form.nodePaths.push(value.split(':')[0]!);
+      break;
     case '-e':
     case '--e':
     case '--env':

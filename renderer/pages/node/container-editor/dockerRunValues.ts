@@ -1,3 +1,4 @@
+import { splitKeyValue } from '@/features/containers/keyValue';
 import type { RestartPolicy } from '@/features/containers/types';
 import { EVERY_ADDRESS, LOCAL_ADDRESS, NANO_PER_CPU, type PortRow } from './form';
 
@@ -10,13 +11,36 @@ export function parsePortValue(value: string): PortRow | undefined {
   return { containerPort, hostIp: hostIp || EVERY_ADDRESS, hostPort };
 }
 
-/** The path inside the container; the node chooses the host's side itself. */
-export function parseVolumeValue(value: string): string | undefined {
-  const [first = '', second, third] = value.split(':');
-  const startsWithDrive = /^[a-z]$/i.test(first) && third?.startsWith('/');
-  const target = startsWithDrive ? third : (second ?? first);
-  return target?.startsWith('/') ? target : undefined;
+export interface Mount {
+  /** Empty when the line leaves it to the engine. */
+  source: string;
+  target: string;
 }
+
+/** [source:]target[:options] */
+export function parseVolumeValue(value: string): Mount {
+  const [first = '', second, third = ''] = value.split(':');
+  const startsWithDrive = /^[a-z]$/i.test(first) && third.startsWith('/');
+  if (startsWithDrive) return { source: `${first}:${second}`, target: third };
+  return second === undefined ? { source: '', target: first } : { source: first, target: second };
+}
+
+/** The value of --mount, such as "type=bind,source=/srv,target=/data,readonly". */
+export function parseMountValue(value: string): Mount {
+  const fields = new Map(
+    value
+      .split(',')
+      .map(splitKeyValue)
+      .map((field) => [field.key.toLowerCase(), field.value]),
+  );
+  const valueOf = (...names: string[]) => names.map((name) => fields.get(name)).find(Boolean) ?? '';
+  // What is in memory keeps no data.
+  if (valueOf('type').toLowerCase() === 'tmpfs') return { source: '', target: '' };
+  return { source: valueOf('source', 'src'), target: valueOf('target', 'destination', 'dst') };
+}
+
+/** Anything but the name of a volume. */
+export const isPathOfNode = (source: string) => source !== '' && !/^[a-z\d][\w.-]*$/i.test(source);
 
 export const isRootUser = (user: string) => ['0:0', 'root', '0'].includes(user);
 

@@ -42,6 +42,8 @@ export interface ContainerEditorForm {
   runAsRoot: boolean;
   ports: PortRow[];
   volumes: string[];
+  /** Paths of the node that an imported line uses. What is in them does not get into the container. */
+  nodePaths: string[];
   network: string;
   networkMode: string;
   restartPolicy: RestartPolicy;
@@ -76,6 +78,7 @@ export const defaultForm = (): ContainerEditorForm => ({
   runAsRoot: false,
   ports: [],
   volumes: [],
+  nodePaths: [],
   network: DEFAULT_NETWORK,
   networkMode: '',
   restartPolicy: { name: 'always', maximumRetryCount: 0 },

@@ -17,6 +17,7 @@ import {
   type EditorMode,
   type PortRow,
 } from './form';
+import { singlePorts } from './portRanges';
 
 export const TEMPLATE_LABEL = 'appstore-id';
 /** The editor sets these itself; no label of the form may. */
@@ -40,7 +41,7 @@ function buildEnv({ env, appFields }: ContainerEditorForm): string[] {
 
 function buildPorts(rows: PortRow[]): Map<string, PortBinding[]> {
   const ports = new Map<string, PortBinding[]>();
-  for (const { containerPort, hostIp, hostPort } of rows) {
+  for (const { containerPort, hostIp, hostPort } of rows.flatMap(singlePorts)) {
     const port = containerPort.trim();
     if (!port) continue;
     const binding = { hostIp: hostIp || EVERY_ADDRESS, hostPort: hostPort.trim() };

@@ -6,6 +6,7 @@ import { parseDockerRun } from './dockerRun';
 import { formOfContainer } from './fromContainer';
 import { formOfTemplate } from './fromTemplate';
 import { fixHostPorts } from './hostPorts';
+import { joinPorts } from './portRanges';
 import { useContainerEditor } from './useContainerEditor';
 
 /** The container that the page was opened to edit, until the form is filled. Like the form, it outlives the page. */
@@ -39,7 +40,7 @@ export function useContainerLoader() {
     const [record, containers] = await read;
     const managed = record.labels?.[MANAGED_BY_LABEL] === MANAGED_BY_CONSOLE;
     const fields = formOfContainer(record);
-    if (containers) fields.ports = fixHostPorts(fields.ports, containers);
+    fields.ports = joinPorts(containers ? fixHostPorts(fields.ports, containers) : fields.ports);
     replaceForm(fields, { type: 'edit', managed, nodeId });
     return true;
   }
