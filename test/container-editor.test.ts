@@ -34,8 +34,9 @@ const storedPassword = () =>
     return (await api.serviceCredFindByContainer(place))?.password;
   });
 
-async function submit(button: string) {
+async function submit(button: string, question = '确定要将容器') {
   await app.button(button).click();
+  await app.dialog('操作确认').getByText(question).waitFor();
   await app.dialog('操作确认').getByRole('button', { name: '确定' }).click();
   await app.dialog('操作确认').waitFor({ state: 'detached' });
 }
@@ -97,12 +98,15 @@ test('MySQL is installed from the store, gets a memory limit, and goes with its 
   await app.shows('容器配置已加载');
   await app.choose('资源预设', '自定义');
   await field('内存').fill('2');
-  await submit('更新应用');
+  const { settings, furtherNetworks } = first.containers.get('mysql8');
+  furtherNetworks.push('a_default');
+  await submit('更新应用', '更新后容器只连接网络 kvr-network，与 a_default 的连接会断开');
   await leaveMonitor();
   await app.shows('更新模式');
   const [created, updated] = createRequests(first);
   // Files are copied out of the image only at the first installation.
-  expect(updated).toEqual({ ...created, memory: 2 * 1024 ** 3, update: true, initFiles: undefined });
+  const changed = { env: expect.arrayContaining(settings.env), memory: 2 * 1024 ** 3, update: true };
+  expect(updated).toEqual({ ...created, ...changed, initFiles: undefined });
   await expect.poll(() => first.containers.get('mysql8').settings.memory).toBe(2 * 1024 ** 3);
 
   await app.visit('/node/container');
@@ -233,6 +237,23 @@ test('an imported line survives every failure, and a late success spares the nex
   await app.settled();
   expect(await field('容器名称').inputValue()).toBe('next');
   expect(second.containers.get('cache').settings.cmd).toEqual(['redis-server', '--requirepass', 's3cret']);
+});
+
+test('a new image runs with its own variables and command once those of the former one are removed', async () => {
+  second.containers.run({ name: 'shop', image: 'nginx:1', labels: { 'managed-by': 'kvr' } });
+  await app.visit('/node/container-editor?name=shop&nodeId=2');
+  await expect.poll(() => field('镜像').inputValue()).toBe('nginx:1');
+  await field('镜像').fill('nginx:2');
+  await app.button('更新应用').click();
+  await app.dialog('操作确认').getByText('请先核对 PATH、NGINX_VERSION、启动命令').waitFor();
+  await app.dialog('操作确认').getByRole('button', { name: '取消' }).click();
+
+  const variables = page.getByRole('group', { name: '环境变量' }).getByRole('button', { name: '删除' });
+  while (await variables.count()) await variables.first().click();
+  await field('启动命令').fill('');
+  await submit('更新应用');
+  await app.closeMonitor({ whenDone: true });
+  expect(second.containers.get('shop').settings.env).toContain('NGINX_VERSION=2');
 });
 
 test('an imported range of ports is published and read again, and the paths of the node are named', async () => {

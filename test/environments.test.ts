@@ -349,7 +349,7 @@ test('a re-creation that fails in the background can be tried again', async () =
   first.tasks.resume();
   await app.shows('容器 worker 重建未完成');
   await runTask(save, '保存并重建');
-  expect(first.containers.get('worker').settings.env).toEqual(['MODE=a']);
+  expect(first.containers.get('worker').settings.env).toContain('MODE=a');
 });
 
 test('a PHP environment is created, given its owner, a preset, extensions and a document root, and published', async () => {

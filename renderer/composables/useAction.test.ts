@@ -1,5 +1,6 @@
 import { flushPromises } from '@vue/test-utils';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { effectScope } from 'vue';
 import { confirmed, toast } from '@/lib/feedback';
 import { useAction } from './useAction';
 
@@ -41,4 +42,29 @@ test('rows are busy each by itself', async () => {
   finish.get('a')!();
   await flushPromises();
   expect([start.isRunning('a'), start.isRunning('b'), start.running]).toEqual([false, true, true]);
+});
+
+test('a slow read for a question makes the button busy, and a late one asks nothing on another page', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const page = effectScope();
+  const work = vi.fn(async () => {});
+  let release!: (question: { text: string }) => void;
+  const confirm = () => new Promise<{ text: string }>((resolve) => (release = resolve));
+  const update = page.run(() => useAction(work, { failed: '更新失败', confirm }))!;
+  vi.mocked(confirmed).mockResolvedValue(true);
+
+  void update.run();
+  expect(update.running).toBe(false);
+  vi.runAllTimers();
+  expect(update.running).toBe(true);
+  release({ text: '确定要更新吗？' });
+  await flushPromises();
+  expect(work).toHaveBeenCalledOnce();
+
+  void update.run();
+  page.stop();
+  release({ text: '确定要更新吗？' });
+  await flushPromises();
+  expect(confirmed).toHaveBeenCalledOnce();
 });

@@ -1,11 +1,17 @@
+import { tryOnScopeDispose } from '@vueuse/core';
 import { computed, reactive, shallowReactive } from 'vue';
 import { confirmed, toast, type Question } from '@/lib/feedback';
+
+type ActionQuestion = (Question & { text: string }) | undefined;
+
+/** A button that turns busy loses the focus, so a quick read for a question does not make it so. */
+const BUSY_AFTER = 300;
 
 export interface ActionOptions<Args extends unknown[], Result> {
   /** The error message when the failure has none. */
   failed: string;
-  /** The question to ask first, if there is any. */
-  confirm?: (...args: Args) => (Question & { text: string }) | undefined;
+  /** The question to ask first, if there is any. It may need a read. */
+  confirm?: (...args: Args) => ActionQuestion | Promise<ActionQuestion>;
   /** The toast after a success. */
   success?: string | ((result: Result, ...args: Args) => string);
   /** Runs after a success; the action stays busy until it ends. */
@@ -33,13 +39,21 @@ export function useAction<Args extends unknown[], Result>(
   const { failed, confirm, success, reload, key } =
     typeof options === 'string' ? { failed: options } : options;
   const runs = shallowReactive(new Map<unknown, 'asking' | 'working'>());
+  let isLeft = false;
+  tryOnScopeDispose(() => (isLeft = true));
 
   async function run(...args: Args): Promise<void> {
     const own = key?.(...args);
     if (runs.has(own)) return;
     runs.set(own, 'asking');
     try {
-      const question = confirm?.(...args);
+      let question = confirm?.(...args);
+      if (question instanceof Promise) {
+        const showBusy = setTimeout(() => runs.set(own, 'working'), BUSY_AFTER);
+        question = await question.finally(() => clearTimeout(showBusy));
+        if (isLeft) return;
+        runs.set(own, 'asking');
+      }
       if (question && !(await confirmed(question.text, question))) return;
       runs.set(own, 'working');
       const result = await work(...args);

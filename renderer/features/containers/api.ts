@@ -21,10 +21,16 @@ export async function listContainers(nodeId: string): Promise<ContainerRecord[]>
   return data?.containers ?? [];
 }
 
+/** The container's entry in the node's list; nothing when the list cannot be read. */
+export const findContainer = ({ nodeId, container }: NodeContainer) =>
+  listContainers(nodeId)
+    .then((records) => records.find(({ name }) => name === container))
+    .catch(() => undefined);
+
 /** Whether a container that does not run has to be stopped all the same. */
-export async function canBeStopped({ nodeId, container }: NodeContainer): Promise<boolean> {
-  const records = await listContainers(nodeId).catch(() => []);
-  return records.some((record) => record.name === container && isStoppable(record));
+export async function canBeStopped(place: NodeContainer): Promise<boolean> {
+  const record = await findContainer(place);
+  return !!record && isStoppable(record);
 }
 
 export async function inspectContainer(

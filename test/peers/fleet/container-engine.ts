@@ -21,6 +21,8 @@ type GivenSettings = Pick<ContainerSettings, 'name' | 'image'> & Partial<Contain
 
 export interface PeerContainer {
   settings: ContainerSettings;
+  /** Those that it was connected to by hand. Creating it anew drops them. */
+  furtherNetworks: string[];
   /** One that keeps crashing is "restarting". */
   state: 'running' | 'exited' | 'restarting' | 'paused';
   readonly running: boolean;
@@ -34,12 +36,27 @@ export interface PeerContainer {
   log: string;
 }
 
+const DEFAULT_COMMANDS: Record<string, string[] | undefined> = { nginx: ['nginx', '-g', 'daemon off;'] };
+
+/** What the image sets and the container does not, the engine reports as the container's own from then on. */
+function withImageDefaults({ image, env = [], cmd = [] }: GivenSettings) {
+  const [, name = '', tag = 'latest'] = /([^/:]+)(?::([^/]+))?$/.exec(image) ?? [];
+  const imageEnv = [
+    'PATH=/usr/local/sbin:/usr/local/bin:/usr/sbin:/usr/bin:/sbin:/bin',
+    `${name.toUpperCase().replace(/\W/g, '_')}_VERSION=${tag}`,
+  ];
+  const isUnset = (entry: string) => !env.some((own) => own.split('=')[0] === entry.split('=')[0]);
+  return {
+    env: [...env, ...imageEnv.filter(isUnset)],
+    cmd: cmd.length ? cmd : (DEFAULT_COMMANDS[name] ?? []),
+  };
+}
+
 /** Drops the members of a create request that are no settings, such as `update`. */
 const completed = (given: GivenSettings): ContainerSettings => ({
   name: given.name,
   image: given.image,
-  env: given.env ?? [],
-  cmd: given.cmd ?? [],
+  ...withImageDefaults(given),
   runAsRoot: given.runAsRoot ?? false,
   ports: given.ports ?? {},
   volumes: given.volumes ?? [],
@@ -85,6 +102,7 @@ export function keepContainers() {
       const number = addresses++;
       const container: PeerContainer = {
         settings: completed(settings),
+        furtherNetworks: [],
         state: 'exited',
         get running() {
           return this.state === 'running';

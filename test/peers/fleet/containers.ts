@@ -16,6 +16,14 @@ const ENTRYPOINTS: Record<string, string[] | undefined> = {
 const addressOf = ({ running, ip, settings }: PeerContainer) =>
   running && !['host', 'none'].includes(settings.networkMode) ? ip : '';
 
+/** By the networks' names, whichever of them the container was created in. */
+function addressesOf(container: PeerContainer): Record<string, string> {
+  const address = addressOf(container);
+  if (!address) return {};
+  const names = [container.settings.network || 'bridge', ...container.furtherNetworks].toSorted();
+  return Object.fromEntries(names.map((name) => [name, address]));
+}
+
 const portTexts = ({ settings: { ports, networkMode }, chosenPort }: PeerContainer) =>
   Object.entries(ports).flatMap(([port, bindings], index) => {
     const target = port.includes('/') ? port : `${port}/tcp`;
@@ -40,13 +48,12 @@ function statusOf({ state, startedAt }: PeerContainer): string {
 function listEntry(container: PeerContainer) {
   const { settings, running, state, created } = container;
   const { name, image, labels } = settings;
-  const address = addressOf(container);
   return {
     name,
     image,
     state,
     status: statusOf(container),
-    ips: address ? { [settings.network || 'bridge']: address } : {},
+    ips: addressesOf(container),
     ports: running ? portTexts(container) : [],
     mounts: settings.volumes.map((destination) => ({
       source: `/data/www/${name}${settings.rootMount ? '' : destination}`,

@@ -24,7 +24,11 @@ export const networkRoutes: Family = ({ answer, containers }) => {
   let nextBlock = 19;
 
   const members = (name: string) =>
-    containers.all().filter(({ settings }) => (settings.networkMode || settings.network) === name).length;
+    containers
+      .all()
+      .filter(({ settings: { network, networkMode }, furtherNetworks }) =>
+        [networkMode || network, ...furtherNetworks].includes(name),
+      ).length;
 
   answer('GET /networks', () =>
     good({ networks: networks.map((network) => ({ ...network, containers: members(network.name) })) }),
