@@ -260,17 +260,17 @@ test('an imported range of ports is published and read again, and the paths of t
   await app.visit('/node/container-editor');
   await app.pickNode('乙 (2)');
   await importCommand(
-    'docker run --name ftp -p 20-21:20-21 -v /srv/ftp:/data -v /etc/localtime:/etc/localtime:ro vsftpd',
+    'docker run --name ftp -p 21000-21010:21000-21010 -v /srv/ftp:/data -v /etc/localtime:/etc/localtime:ro vsftpd',
   );
   await page.getByRole('alert').getByText('/srv/ftp、/etc/localtime').waitFor();
   await submit('安装应用');
   await app.closeMonitor({ whenDone: true });
   const { ports, volumes } = second.containers.get('ftp').settings;
-  expect([Object.keys(ports), volumes]).toEqual([['20', '21'], ['/data']]);
+  expect([Object.keys(ports).length, volumes]).toEqual([11, ['/data']]);
 
   await loadByName('ftp');
   await app.shows('容器配置已加载');
-  expect(await field('容器内端口').inputValue()).toBe('20-21');
+  expect(await field('容器内端口').inputValue()).toBe('21000-21010');
 });
 
 test('the assistant gets the form once there is something in it', async () => {

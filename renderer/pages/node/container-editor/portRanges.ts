@@ -20,25 +20,32 @@ export function singlePorts(row: PortRow): PortRow[] {
   return isRange ? Array.from({ length }, (_, index) => portAfter(row, index)) : [row];
 }
 
-/** Successive ports as a range again: a container can have thousands. */
+/** As many successive ports have a row each. */
+const MOST_SINGLE = 10;
+
+function joined(run: PortRow[]): PortRow {
+  const [first, last] = [run[0]!, run.at(-1)!];
+  const { protocol } = rangeOf(last.containerPort);
+  return {
+    ...first,
+    containerPort: `${rangeOf(first.containerPort).first}-${rangeOf(last.containerPort).first}${protocol}`,
+    hostPort: first.hostPort && `${first.hostPort}-${last.hostPort}`,
+  };
+}
+
+/** Shows many successive ports as a range again: a container can have thousands. */
 export function joinPorts(rows: PortRow[]): PortRow[] {
-  const runs: PortRow[][] = [];
   const runByNext = new Map<string, PortRow[]>();
-  for (const row of rows) {
+  const runs = rows.map((row) => {
     const run = runByNext.get(JSON.stringify(row)) ?? [];
-    if (!run.length) runs.push(run);
     run.push(row);
     // One port with a range on the host is published on any of it.
     if (!row.hostPort.includes('-')) runByNext.set(JSON.stringify(portAfter(row, 1)), run);
-  }
-  return runs.map((run) => {
-    const [first, last] = [run[0]!, run.at(-1)!];
-    if (first === last) return first;
-    const { protocol } = rangeOf(last.containerPort);
-    return {
-      ...first,
-      containerPort: `${rangeOf(first.containerPort).first}-${rangeOf(last.containerPort).first}${protocol}`,
-      hostPort: first.hostPort && `${first.hostPort}-${last.hostPort}`,
-    };
+    return run;
+  });
+  return rows.flatMap((row, index) => {
+    const run = runs[index]!;
+    if (run.length <= MOST_SINGLE) return row;
+    return row === run[0] ? joined(run) : [];
   });
 }
