@@ -62,6 +62,7 @@ test.each<[status: number, words: string, changes: Partial<RequestForm>[]]>([
   [451, '{"error":{"type":"censorship_blocked"}}', [alone]],
   [200, '{"code":"data_inspection_failed"}', [alone]],
   [403, '{"error":{"metadata":{"flagged_input":"…"}}}', [alone]],
+  [403, '{"error":{"metadata":{"flagged_input":"Which tools show the temperature?"}}}', [alone]],
   [404, 'Model names are case-sensitive', []],
   [404, '模型名称对大小写敏感', []],
   [429, 'Rate limit reached for omni-moderation-latest', []],

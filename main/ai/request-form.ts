@@ -20,6 +20,8 @@ const withLessHistory: Remedy = ({ history }) => history && { history: history =
 const withoutHistory: Remedy = ({ history }) => history && { history: 0 };
 const withoutTools: Remedy = ({ tools }) => tools && { tools: false };
 
+const WHERE_OFFENDED: [refusal: RegExp, remedy: Remedy] = [OFFENCE, withoutHistory];
+
 /**
  * What helps against a refusal, tested on its status and words. The first that still changes something is next, and
  * none is ever taken back: a question is repeated a few times at most.
@@ -44,16 +46,16 @@ const REMEDIES: [refusal: RegExp, remedy: Remedy][] = [
   [/(function|tool) call(ing)?\W+is not (supported|enabled)|support (function|tool) call/i, withoutTools],
   // What the endpoint cannot bear may stand in the earlier conversation.
   [/^400/, withoutHistory],
-  [OFFENCE, withoutHistory],
+  WHERE_OFFENDED,
 ];
 
-/** Key, balance and rate are no matter of form. */
+/** Key, balance and rate are no matter of form. A filter that answers with the same status may repeat the question. */
 const OTHER_MATTERS = [401, 402, 403, 429];
 
 /** The form to repeat a refused question in, if there is one. */
 export function otherForm(form: RequestForm, { status, words }: EndpointFailure): RequestForm | undefined {
-  if (OTHER_MATTERS.includes(status) && !OFFENCE.test(words)) return undefined;
-  for (const [refusal, remedy] of REMEDIES) {
+  const remedies = OTHER_MATTERS.includes(status) ? [WHERE_OFFENDED] : REMEDIES;
+  for (const [refusal, remedy] of remedies) {
     const change = refusal.test(`${status} ${words}`) && remedy(form);
     if (change) return { ...form, ...change };
   }
