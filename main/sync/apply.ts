@@ -50,7 +50,7 @@ export async function applyPayload(payload: SyncPayload, { otherFleet = false } 
     });
   setState({
     seq,
-    createdAt,
+    latest: { seq, createdAt },
     lastFetchedAt: new Date().toISOString(),
     lastResult: 'ok',
     lastError: '',

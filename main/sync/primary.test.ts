@@ -107,11 +107,19 @@ test('stops before the data of a computer that took its place, whose numbers are
   expect(await uploadNow()).toEqual({ seq: 4, nodes: 1 });
 });
 
+test('goes on where an earlier version has uploaded since, which notes the number alone', async () => {
+  await enable();
+  const createdAt = new Date(Date.now() + 60_000).toISOString();
+  await put({ ...(await published())!, seq: 2, createdAt });
+  noteState({ seq: 2 });
+  expect(await uploadNow()).toEqual({ seq: 3, nodes: 1 });
+});
+
 test('never takes its own upload for another, although the clock was set back since', async () => {
   await enable();
   const createdAt = new Date(Date.now() + 8 * HOUR).toISOString();
   await put({ ...(await published())!, createdAt });
-  noteState({ createdAt });
+  noteState({ latest: { seq: 1, createdAt } });
   vi.mocked(putRemote).mockRejectedValueOnce(new Error('连接中断'));
   await expect(uploadNow()).rejects.toThrow('连接中断');
   expect(await uploadNow()).toEqual({ seq: 3, nodes: 1 });

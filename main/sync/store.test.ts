@@ -52,7 +52,7 @@ test.each([
   ['the next one, by a clock that is behind', { seq: 6, createdAt: day(1) }, true],
   ['one without a readable time', { seq: 4, createdAt: 'x' }, false],
 ])('later than the fifth upload, of the second day: %s', (_, upload, expected) => {
-  setState({ seq: 5, createdAt: day(2) });
+  setState({ seq: 5, latest: { seq: 5, createdAt: day(2) } });
   expect(isLater(upload)).toBe(expected);
   // What an earlier version has stored.
   setState({ seq: 5 });

@@ -5,6 +5,7 @@ import { textOf } from '../core/ipc';
 import { dec, enc } from '../secrets/secrets';
 import { explained } from './explained';
 import type { RsaKeyPair } from './key-pair';
+import type { SyncPayload } from './payload';
 import { BAD_CLOUD_PATH, isCloudPath, type SyncCloudTarget } from './target';
 
 const SYNC_CERT_DEFAULT_DAYS = 7;
@@ -38,8 +39,8 @@ export interface ReplicaData {
 /** How far this desktop is, in either role. */
 export interface SyncState {
   seq: number;
-  /** When the data were put together that were uploaded or taken over last. */
-  createdAt?: string;
+  /** The upload that was made or taken over last. A version that knows no such member counts on in `seq` alone. */
+  latest?: Pick<SyncPayload, 'seq' | 'createdAt'>;
   lastUploadAt?: string;
   lastFetchedAt?: string;
   lastResult?: SyncOutcome;
@@ -81,9 +82,10 @@ export const setReplicaData = (data: ReplicaData) => writeSealed('sync:replica',
  * Whether an upload is later than the last that this desktop has made or taken over. The number alone does not tell: a
  * primary that came back from a backup counts on from a lower one.
  */
-export function isLater(upload: { seq: number; createdAt: string }): boolean {
-  const { seq, createdAt = '' } = getState();
-  return upload.seq > seq || Date.parse(upload.createdAt) > Date.parse(createdAt);
+export function isLater({ seq, createdAt }: Pick<SyncPayload, 'seq' | 'createdAt'>): boolean {
+  const { seq: lastSeq, latest } = getState();
+  if (seq > lastSeq) return true;
+  return latest?.seq === lastSeq && Date.parse(createdAt) > Date.parse(latest.createdAt);
 }
 
 /** Members that are not named stay as they are. */

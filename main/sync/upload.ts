@@ -84,12 +84,13 @@ async function publish(
     return { result: 'newer_remote', seq: published.seq };
   }
   payload.seq = Math.max(payload.seq, published.seq + 1);
-  const { createdAt: last = '' } = getState();
+  const { latest } = getState();
   // The clock may have been set back since.
-  if (Date.parse(last) > Date.parse(payload.createdAt)) payload.createdAt = last;
+  if (latest && Date.parse(latest.createdAt) > Date.parse(payload.createdAt))
+    payload.createdAt = latest.createdAt;
   const { seq, createdAt, caFp, nodes } = payload;
   // Before it is sent: an upload whose answer is lost must not pass for another primary's.
-  noteState({ seq, createdAt });
+  noteState({ seq, latest: { seq, createdAt } });
   await putRemote(target, JSON.stringify(buildEnvelope(payload, keypair.publicPem)));
   if (isPrimaryMode())
     noteState({ lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
