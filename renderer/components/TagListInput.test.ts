@@ -17,7 +17,8 @@ test('adds new, normalised entries, but not on the Enter that ends a composition
 
   for (const text of [' A.test ', ' ']) {
     await type(text);
-    await list.find('input').trigger('blur');
+    list.find('input').element.blur();
+    await flushPromises();
   }
   await type('B.test');
   await list.find('input').trigger('keydown', { key: 'Enter', isComposing: true });
@@ -46,6 +47,26 @@ test('keeps what is refused in the box', async () => {
   expect(document.body.textContent).toContain('“b.test/path”不是有效的域名或地址');
   expect(list.find('input').element.value).toBe('b.test/path');
   expect(list.emitted('update:modelValue')).toBeUndefined();
+});
+
+test('keeps a half typed entry in the box while another program is in front', async () => {
+  const list = mount(TagListInput, {
+    props: { modelValue: [], placeholder: '域名' },
+    global: { plugins: [ElementPlus] },
+    attachTo: document.body,
+  });
+  await list.find('.el-button').trigger('click');
+  const box = list.find('input');
+  await box.setValue('a.te');
+  // Unlike a field that is left, it stays the active one.
+  await box.trigger('blur');
+  await flushPromises();
+  expect(box.element.value).toBe('a.te');
+  await box.setValue('a.test');
+  box.element.blur();
+  await flushPromises();
+  expect(list.emitted('update:modelValue')).toEqual([[['a.test']]]);
+  list.unmount();
 });
 
 test('stays as it is while another button is pressed', async () => {
