@@ -239,6 +239,15 @@ test('Caddy stops and starts, and its tag follows', async () => {
   await app.shows('Caddy : 已停止');
   await button(dialog, '启动').click();
   await app.shows('Caddy : 2.10.2');
+
+  await button(dialog, '停止').click();
+  first.sites.isPortTaken = true;
+  await button(dialog, '启动').click();
+  await dialog.getByRole('row', { name: '退出码 1' }).waitFor();
+  await app.shows('Caddy : 已停止');
+  first.sites.isPortTaken = false;
+  await button(dialog, '启动').click();
+  await app.shows('Caddy : 2.10.2');
   await dialog.locator('.el-dialog__headerbtn').click();
 });
 

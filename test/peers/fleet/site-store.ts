@@ -13,6 +13,13 @@ const SHARED_FIELDS = {
 const NODE_FIELDS = { port: 80, https_auto: true };
 const EDGE_FIELDS = { cert_id: 0, content_version: 0, content_url: '' };
 
+interface GlobalConfig {
+  rate_limit_global: number;
+  ip_blacklist: string[];
+  cdn?: { enabled: boolean; trusted_proxies: string[] };
+  log: { roll_keep: number };
+}
+
 export type PeerSite = { id: number; created_at: string; updated_at: string } & typeof SHARED_FIELDS &
   Partial<typeof NODE_FIELDS & typeof EDGE_FIELDS>;
 
@@ -27,7 +34,9 @@ export function keepSites(kind: 'node' | 'l2') {
     applied: 0,
     /** The version that the edge nodes are given. */
     version: 1,
-    config: { rate_limit_global: 10_000, ip_blacklist: [], log: { roll_keep: 7 } } as object,
+    config: { rate_limit_global: 10_000, ip_blacklist: [], log: { roll_keep: 7 } } as GlobalConfig,
+    /** Another program listens on port 80, at which Caddy ends soon after its start. */
+    isPortTaken: false,
     /** The archive last uploaded for each edge site. */
     contents: new Map<number, Buffer>(),
     all: () => [...records.values()],

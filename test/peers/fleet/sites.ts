@@ -102,7 +102,9 @@ export const nodeSites: Family = (peer) => {
   };
   answer('GET /caddy/status', () => good(caddy));
   answer('POST /caddy/start', () => {
-    Object.assign(caddy, { state: 'running', started_at: new Date().toISOString() });
+    Object.assign(caddy, { state: 'running', started_at: new Date().toISOString(), exit_code: 0 });
+    const end = () => Object.assign(caddy, { state: 'exited', exit_code: 1 });
+    if (sites.isPortTaken) setTimeout(end, 500);
     return good();
   });
   answer('POST /caddy/stop', () => {
