@@ -85,9 +85,10 @@ describe("a node's HTTPS card", () => {
   const ssl = () => card('SSL / HTTPS');
 
   test('goes through its three modes, and keeps what a refusal did not store', async () => {
-    const site = await openSite('node');
+    const site = await openSite('node', { domains: '["*.site.test"]' });
     await flip('启用 HTTPS');
     await app.shows('Caddy 自动管理 80 + 443');
+    await ssl().getByText('泛域名 *.site.test 的证书只能通过 DNS 验证申请').waitFor();
     expect(await number('监听端口').isDisabled()).toBe(true);
     await readAgain(peers.node, site);
 
@@ -130,7 +131,7 @@ describe("a node's HTTPS card", () => {
       ({ cert_pem, key_pem }) => api.certificateCreate({ name: '商城', pem: cert_pem, key: key_pem }),
       stored,
     );
-    await openSite('node', CUSTOM_HTTPS);
+    await openSite('node', { ...CUSTOM_HTTPS, domains: '["pasted.test","www.pasted.test"]' });
     const installed = () => peers.node.calls.findLast(({ method }) => method === 'PUT')!.body;
 
     await app.button('上传证书内容').click();
@@ -142,6 +143,7 @@ describe("a node's HTTPS card", () => {
     await submit('上传');
     expect(installed()).toEqual({ cert_pem: pasted.cert_pem.trim(), key_pem: pasted.key_pem.trim() });
     await textIn(ssl(), '1 天').waitFor();
+    await app.shows('证书不包含 www.pasted.test，访问时浏览器会提示不安全');
     await app.button('让配置生效').waitFor();
 
     await app.button('选择主控证书').click();
@@ -230,7 +232,7 @@ describe('with an L2 master', () => {
   });
 
   test("an edge site takes one of the L2 master's certificates by its id", async () => {
-    const site = await openSite('l2');
+    const site = await openSite('l2', { domains: '["cloud.test","www.cloud.test"]' });
     await flip('启用 HTTPS');
     await readAgain(peers.l2, site);
     await app.shows('未配置证书');
@@ -242,6 +244,7 @@ describe('with an L2 master', () => {
     peers.l2.faults.clear();
     await submit('使用该证书');
     await app.shows('证书已关联');
+    await app.shows('证书不包含 www.cloud.test，访问时浏览器会提示不安全');
     expect(site).toMatchObject({ https_enabled: true, cert_id: 1 });
     await app.button('详情').click();
     await sheet().getByRole('row', { name: '证书名称 云端' }).waitFor();

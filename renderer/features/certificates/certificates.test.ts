@@ -3,6 +3,7 @@ import ElementPlus from 'element-plus';
 import { expect, test, vi } from 'vitest';
 import { daysLeft, isExpiringSoon } from './api';
 import DomainTags from './DomainTags.vue';
+import { missingNames } from './missingNames';
 
 test.each([
   ['["a.test","*.a.test"]', ['a.test', '*.a.test']],
@@ -38,4 +39,13 @@ test.each([
 ])('on the first of January, an end of %s leaves %d days', (notAfter, days) => {
   vi.setSystemTime('2027-01-01T00:00:00Z');
   expect(daysLeft(notAfter)).toBe(days);
+});
+
+test.each([
+  [['shop.test', 'www.shop.test'], ['shop.test'], ['www.shop.test']],
+  [['shop.test', 'WWW.shop.test', 'a.b.shop.test'], ['*.Shop.test'], ['shop.test', 'a.b.shop.test']],
+  [['*.shop.test'], ['*.shop.test'], []],
+  [['10.0.0.1', '10.0.0.2', '2001:DB8::1'], ['10.0.0.1', '2001:db8:0:0:0:0:0:1'], ['10.0.0.2']],
+])('of the domains %j, a certificate for %j lacks %j', (domains, certified, missing) => {
+  expect(missingNames(domains, certified)).toEqual(missing);
 });
