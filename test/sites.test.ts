@@ -59,7 +59,7 @@ describe.each([
     await button(dialog, '创建').click();
     await app.shows('请输入站点域名');
     await app.shows('请输入回源地址');
-    await dialog.getByLabel('站点域名').pressSequentially('https://Shop.test/\n\n例子.测试');
+    await dialog.getByLabel('站点域名').pressSequentially('https://Shop.test/ \n例子.测试，');
     const origin = dialog.getByLabel('回源地址');
     for (const host of ['10.0.0.5', '[2001:db8::1]']) {
       await origin.fill(`http://${host}:8080/cart`);

@@ -4,8 +4,8 @@ import { positiveInt, textField } from '../core/checks';
 const DOMAIN_RE = /^(?!-)[a-z\d-]{1,63}(?<!-)(\.[a-z\d-]{1,63})*\.([a-z]{2,}|xn--[a-z\d-]+)$/;
 const NAME_MAX = 253;
 
-/** Empty for a text that is no name. Node's own function cuts it where the host of an address would end. */
-export const asciiName = (name: string) => (/[/?#\\]/.test(name) ? '' : domainToASCII(name));
+/** Empty for a text that is no name. Node's own function cuts an address after its host, and makes one name of a list. */
+export const asciiName = (name: string) => (/[/?#\\,，、;；]/.test(name) ? '' : domainToASCII(name));
 
 /** The name in its ASCII form; providers list a Chinese one as it is read. */
 export function validateDomain(value: unknown): string {

@@ -1,7 +1,7 @@
 import { flushPromises, mount } from '@vue/test-utils';
 import ElementPlus from 'element-plus';
 import { expect, test } from 'vitest';
-import { toASCIIHost } from '@/lib/toASCIIHost';
+import { BETWEEN_NAMES, toASCIIHost } from '@/lib/toASCIIHost';
 import TagListInput from './TagListInput.vue';
 
 test('adds new, normalised entries, but not on the Enter that ends a composition', async () => {
@@ -36,17 +36,26 @@ test('adds new, normalised entries, but not on the Enter that ends a composition
   expect(list.emitted('update:modelValue')![1]).toEqual([['a.test', 'b.test', 'c.test', 'd.test']]);
 });
 
-test('keeps what is refused in the box', async () => {
+test('takes several names at once, or keeps all in the box when one is refused', async () => {
   const list = mount(TagListInput, {
-    props: { modelValue: ['a.test'], placeholder: '域名', normalize: toASCIIHost },
+    props: {
+      modelValue: ['a.test'],
+      placeholder: '域名',
+      separator: BETWEEN_NAMES,
+      normalize: toASCIIHost,
+    },
     global: { plugins: [ElementPlus] },
   });
   await list.find('.el-button').trigger('click');
-  await list.find('input').setValue('b.test/path');
+  await list.find('input').setValue('b.test、c.test/path');
   await list.find('input').trigger('keydown', { key: 'Enter' });
-  expect(document.body.textContent).toContain('“b.test/path”不是有效的域名或地址');
-  expect(list.find('input').element.value).toBe('b.test/path');
+  expect(document.body.textContent).toContain('“c.test/path”不是有效的域名或地址');
+  expect(list.find('input').element.value).toBe('b.test、c.test/path');
   expect(list.emitted('update:modelValue')).toBeUndefined();
+
+  await list.find('input').setValue('b.test、c.test, A.test');
+  await list.find('input').trigger('keydown', { key: 'Enter' });
+  expect(list.emitted('update:modelValue')).toEqual([[['a.test', 'b.test', 'c.test']]]);
 });
 
 test('keeps a half typed entry in the box while another program is in front', async () => {

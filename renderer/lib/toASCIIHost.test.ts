@@ -11,19 +11,26 @@ test.each([
   ['[2001:db8::1]', '[2001:db8::1]'],
   ['CAFE', 'CAFE'],
   ['shop.test/', 'shop.test'],
-  [' a b ', 'a b'],
+  ['fe80::1%eth0', 'fe80::1%eth0'],
+  ['https://shop.test/a,b', 'shop.test'],
   ['', ''],
 ])('%j is sent as %j', (typed, host) => {
   expect(toASCIIHost(typed)).toBe(host);
 });
 
-test.each(['shop.test/cart', 'shop.test?a', 'shop.test#top', 'shop.test:80/cart', 'shop.test\\cart'])(
-  '%s is no name and no address',
-  (typed) => {
-    expect(() => toASCIIHost(typed)).toThrow(`“${typed}”不是有效的域名或地址`);
-    expect(() => toASCIIAddress(` ${typed} `)).toThrow(`“${typed}”不是有效的域名或地址`);
-  },
-);
+test.each([
+  'shop.test/cart',
+  'shop.test?a',
+  'shop.test#top',
+  'shop.test:80/cart',
+  'shop.test\\cart',
+  'shop.test www.shop.test',
+  'shop.test、www.shop.test',
+  'a%20b.test',
+])('%s is no name and no address', (typed) => {
+  expect(() => toASCIIHost(typed)).toThrow(`“${typed}”不是有效的域名或地址`);
+  expect(() => toASCIIAddress(` ${typed} `)).toThrow(`“${typed}”不是有效的域名或地址`);
+});
 
 test.each([
   ['https://例子.测试:80/cart?a=1:2', 'xn--fsqu00a.xn--0zwm56d:80'],

@@ -311,6 +311,7 @@ test.each([
   [{ host: 'a b' }, '域名格式不正确'],
   [{ domain: 'example.com/shop' }, '域名格式不正确'],
   [{ host: 'a#b' }, '域名格式不正确'],
+  [{ domain: 'example.com、example.org' }, '域名格式不正确'],
   [{ name: 'a'.repeat(65) }, 'name 长度不能超过 64 个字符'],
   [{ credentialId: undefined }, '缺少参数 credentialId'],
   [{ provider: 'constructor' }, 'auto 模式 provider 无效（仅支持 aliyun / tencent / rainyun）'],

@@ -1,8 +1,8 @@
 import { toast } from '@/lib/feedback';
-import { toASCIIHost } from '@/lib/toASCIIHost';
+import { BETWEEN_NAMES, toASCIIHost } from '@/lib/toASCIIHost';
 
-/** One name a line, in ASCII form. Whether they are valid or repeated is the server's to judge. */
-const parseDomains = (text: string) => text.split(/\r?\n/).map(toASCIIHost).filter(Boolean);
+/** The names in ASCII form. Whether they are repeated is the server's to judge. */
+const parseDomains = (text: string) => text.split(BETWEEN_NAMES).map(toASCIIHost).filter(Boolean);
 
 /** The names to send; when there is none, says so and returns nothing. */
 export function requireDomains(text: string): string[] | undefined {
