@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { openApp, type App } from './app';
 import { button } from './controls';
+import { loadIntoCaddy } from './peers/fleet/caddy-config';
 import { smallAuthority } from './peers/fleet/certificates';
 import { fleetOf } from './peers/fleet/in-application';
 import type { FleetPeer } from './peers/fleet/peer';
@@ -346,6 +347,37 @@ describe('with an L2 master', () => {
         { path: '/', backend: 'http://[::1]:3000', backends: [], policy: '' },
       ]);
       await textIn(card('反向代理与路由'), '负载均衡 (2 个后端)').waitFor();
+    });
+
+    test('what is pasted for back ends and addresses can be applied', async () => {
+      const { sites } = peers[kind];
+      const site = await openSite(kind, {
+        routes: '[{"path":"/old","backend":"http://app:443/v1"}]',
+        enabled: false,
+      });
+      await button(card('反向代理与路由'), '编辑').click();
+      await app.button('+ 添加路由').click();
+      await app.shows('只匹配首页，全站请填 /*');
+      await sheet().getByLabel('匹配路径').fill('/*');
+      const host = sheet().getByLabel('后端主机');
+      await host.fill('http://127.0.0.1:3000/api');
+      await button(sheet(), '保存').click();
+      await app.shows('“http://127.0.0.1:3000/api”带有路径，后端只能填写协议、主机和端口');
+      await host.fill('http://127.0.0.1/');
+      await textIn(sheet(), 'https').click();
+      await submit();
+      expect(JSON.parse(site.routes)).toEqual([
+        { path: '/old', backend: 'http://app:443/v1' },
+        { path: '/*', backend: 'https://127.0.0.1:443', backends: [], policy: '' },
+      ]);
+
+      await button(card('全局配置'), '编辑').click();
+      await button(sheet(), '+ 添加').last().click();
+      await page.keyboard.type('1.1.1.1,2.2.2.2');
+      await button(sheet(), '保存').click();
+      await expect.poll(() => sites.config.ip_blacklist).toEqual(['1.1.1.1', '2.2.2.2']);
+      loadIntoCaddy(sites);
+      if (kind === 'node') await closeSheet();
     });
 
     test('the rate limit starts from its default, and a custom one is whole and in range', async () => {

@@ -61,6 +61,13 @@ describe.each([
     await app.shows('请输入回源地址');
     await dialog.getByLabel('站点域名').pressSequentially('https://Shop.test/ \n例子.测试，');
     const origin = dialog.getByLabel('回源地址');
+    const port = dialog.getByLabel('回源端口');
+    await dialog.getByText('HTTPS').click();
+    expect(await port.inputValue()).toBe('443');
+    await port.fill('3000');
+    await origin.fill('http://172.17.0.2/');
+    await origin.blur();
+    expect(await port.inputValue()).toBe('3000');
     for (const host of ['10.0.0.5', '[2001:db8::1]']) {
       await origin.fill(`http://${host}:8080/cart`);
       await origin.blur();

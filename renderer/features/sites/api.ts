@@ -1,4 +1,5 @@
 import { path } from '@/lib/path';
+import { checkBackend, composeBackendURL } from './address';
 import type { SiteBackend } from './backend';
 import type { CaddyContainerStatus, CaddyGlobalConfig, SiteField, SiteRecord, SiteValues } from './types';
 
@@ -21,12 +22,18 @@ export interface SiteOrigin {
 }
 
 /** Without an origin, the site serves static files. */
-export const createSite = ({ client, unreachable }: SiteBackend, domains: string[], origin?: SiteOrigin) =>
-  client.post(
+export async function createSite(
+  { client, unreachable }: SiteBackend,
+  domains: string[],
+  origin?: SiteOrigin,
+): Promise<void> {
+  if (origin) checkBackend(composeBackendURL(origin));
+  await client.post(
     '/caddy/sites',
     { domains: JSON.stringify(domains), backend: origin },
     { refused: '创建站点失败', failed: unreachable.create, timeout: 15_000 },
   );
+}
 
 export const deleteSite = (
   { client, unreachable, timeouts }: SiteBackend,

@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { buffer } from 'node:stream/consumers';
+import { loadIntoCaddy } from './caddy-config';
 import { placeIn } from './data-root';
 import { good, Refusal, type Family, type Peer } from './routes';
 import type { PeerSite } from './site-store';
@@ -85,7 +86,10 @@ export const nodeSites: Family = (peer) => {
   answer('GET /caddy/apply-state', () => good({ pending: sites.changes > sites.applied }));
   answer('POST /caddy/apply', () => {
     const { changes } = sites;
-    const done = () => (sites.applied = changes);
+    const done = () => {
+      loadIntoCaddy(sites);
+      sites.applied = changes;
+    };
     return good({ taskId: tasks.start('caddy-apply', { milliseconds: 1000, done }) });
   });
 
@@ -121,6 +125,7 @@ export const edgeSites: Family = (peer) => {
     good({ pending: sites.changes > sites.applied, version: sites.version }),
   );
   answer('POST /caddy/apply', () => {
+    loadIntoCaddy(sites);
     sites.applied = sites.changes;
     sites.version++;
     return good();

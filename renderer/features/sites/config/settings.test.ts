@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { EDGE_SETTINGS, editableConfig, NODE_SETTINGS, normalizeConfig, validateConfig } from './settings';
+import {
+  EDGE_SETTINGS,
+  editableConfig,
+  NODE_SETTINGS,
+  normalizeConfig,
+  rangesOf,
+  validateConfig,
+} from './settings';
 
 test('a node without trusted proxies offers to trust everyone, while its summary counts none', () => {
   const stored = { rate_limit_global: null, ip_blacklist: {}, extra: 1 } as never;
@@ -32,5 +39,25 @@ test.each([
   [{ ip_blacklist: [''] }, 'IP 黑名单不能为空'],
   [{ rate_limit_global: 1, log: { roll_keep: 100 } }, undefined],
 ])('a node that stored %j is refused a save with %s', (stored, warning) => {
-  expect(validateConfig(editableConfig(stored, NODE_SETTINGS), NODE_SETTINGS)).toBe(warning);
+  const config = editableConfig(stored, NODE_SETTINGS);
+  expect(validateConfig(config, NODE_SETTINGS, rangesOf(config))).toBe(warning);
+});
+
+test('only addresses and ranges can be added', () => {
+  const problemOf = (...ip_blacklist: string[]) =>
+    validateConfig(editableConfig({ ip_blacklist }, EDGE_SETTINGS), EDGE_SETTINGS, ['1.1.1.1,2.2.2.2']);
+  expect(
+    problemOf('1.1.1.1,2.2.2.2', '10.0.0.1', '10.0.0.0/8', '0.0.0.0/0', '::1', 'fd00::/8'),
+  ).toBeUndefined();
+  for (const typed of [
+    '1.2.3',
+    '1.2.3.256',
+    '01.2.3.4',
+    '1.2.3.4/33',
+    '1.2.3.4/',
+    '::/129',
+    '1.2.3.4:80',
+    'a.test',
+  ])
+    expect(problemOf(typed)).toBe(`“${typed}”不是有效的 IP 或 CIDR`);
 });

@@ -98,10 +98,34 @@ const isWithin = (value: number, range: NumberSetting) =>
   Number.isFinite(value) && clamp(value, range) === value;
 const hasBlank = (entries: string[] = []) => entries.some((entry) => !entry.trim());
 
-/** The first reason why the settings cannot be saved, if any. */
-export function validateConfig(config: CaddyGlobalConfig, settings: GlobalSettings): string | undefined {
+const isUpTo = (most: number) => (digits: string) => /^(0|[1-9]\d*)$/.test(digits) && Number(digits) <= most;
+
+function isRange(text: string): boolean {
+  const [address = '', bits = '0', ...rest] = text.split('/');
+  const isIPv6 = address.includes(':');
+  const parts = address.split('.');
+  const isAddress = isIPv6
+    ? URL.canParse(`http://[${address}]`)
+    : parts.length === 4 && parts.every(isUpTo(255));
+  return isAddress && isUpTo(isIPv6 ? 128 : 32)(bits) && !rest.length;
+}
+
+export const rangesOf = ({ cdn, ip_blacklist }: CaddyGlobalConfig) => [
+  ...(cdn?.trusted_proxies ?? []),
+  ...ip_blacklist,
+];
+
+/** The first reason why the settings cannot be saved, if any. The addresses in `stored` need no check. */
+export function validateConfig(
+  config: CaddyGlobalConfig,
+  settings: GlobalSettings,
+  stored: string[],
+): string | undefined {
   if (!isWithin(config.rate_limit_global, settings.rate)) return settings.rate.warning;
   if (!isWithin(config.log.roll_keep, settings.logs)) return settings.logs.warning;
   if (hasBlank(config.cdn?.trusted_proxies)) return '可信代理 IP 不能为空';
   if (settings.refusesBlanks && hasBlank(config.ip_blacklist)) return 'IP 黑名单不能为空';
+  // For a single one, the web server would refuse every later change of any site.
+  const wrong = rangesOf(config).find((entry) => !stored.includes(entry) && !isRange(entry));
+  if (wrong) return `“${wrong}”不是有效的 IP 或 CIDR`;
 }

@@ -1,15 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  newRouteRow,
-  onHostChange,
-  onModeChange,
-  openRoute,
-  parseBackendURL,
-  toBackend,
-  toStored,
-  withASCIIHost,
-  type RouteRow,
-} from './routeRows';
+import { parseBackendURL } from '../../address';
+import { newRouteRow, onModeChange, openRoute, toBackend, toStored, type RouteRow } from './routeRows';
 
 test.each([
   ['HTTPS://192.168.1.100', '192.168.1.100', 'https://192.168.1.100:443'],
@@ -34,14 +25,16 @@ const FULL = {
   note: 'mine',
   health: { interval: '30s', status: 204 },
 };
-const BOTH = { path: '/a', backend: 'https://other/v2', backends: ['old:1'] };
+const BOTH = { path: '/a', backend: 'https://other', backends: ['old:1'] };
+const REFUSED = { path: '/a', backend: 'http://app:443/v2' };
 
 test.each<[stored: object, edit: Partial<RouteRow>, saved: object]>([
   [{}, {}, {}],
   [FULL, {}, FULL],
   [BOTH, {}, BOTH],
   [BOTH, { path: '/b' }, { ...BOTH, path: '/b' }],
-  [BOTH, { port: 8443 }, { ...BOTH, backend: 'https://other:8443/v2', backends: [] }],
+  [REFUSED, { path: '/b' }, { ...REFUSED, path: '/b' }],
+  [BOTH, { port: 8443 }, { ...BOTH, backend: 'https://other:8443', backends: [] }],
   [BOTH, { host: '' }, { path: '/a', backend: '', backends: [] }],
   [FULL, { healthInterval: '', healthUri: '/up' }, { ...FULL, health: { status: 204, uri: '/up' } }],
   [FULL, { healthInterval: '' }, { ...FULL, health: undefined }],
@@ -58,29 +51,18 @@ test('a new route is written in full', () => {
   );
 });
 
+test.each<[stored: object, edit: Partial<RouteRow>, reason: string]>([
+  [REFUSED, { port: 81 }, '“http://app:81/v2”带有路径'],
+  [FULL, { backends: ['b:1', 'https://c:80'] }, '“https://c:80”无效'],
+])('the stored route %j is not saved with the edit %j', (stored, edit, reason) => {
+  const row = Object.assign(openRoute({ ...stored }), edit);
+  expect(() => toStored(row)).toThrow(reason);
+});
+
 test('the one back end becomes the first of several, and does not come back', () => {
   const row: RouteRow = { ...newRouteRow(), scheme: 'https', host: 'fd00::1', port: 8443 };
   onModeChange(Object.assign(row, { backendMode: 'multi' }));
   expect(row.backends).toEqual(['https://[fd00::1]:8443']);
   onModeChange(Object.assign(row, { backendMode: 'single' }));
-  expect(row).toMatchObject({ scheme: 'https', host: '', port: 80, backends: [] });
+  expect(row).toMatchObject({ scheme: 'https', host: '', port: 443, backends: [] });
 });
-
-test.each([
-  ['https://例子.测试/v1', 'https://xn--fsqu00a.xn--0zwm56d:443/v1'],
-  ['例子.测试', 'http://xn--fsqu00a.xn--0zwm56d:81'],
-  ['fd00::1', 'http://[fd00::1]:81'],
-  ['192.168.1.100:8080', 'http://192.168.1.100:8080'],
-  ['app:8080/v1', 'http://app:8080/v1'],
-  ['[fd00::1]:8080', 'http://[fd00::1]:8080'],
-  ['fd00:0:0:0:0:0:0:1', 'http://[fd00:0:0:0:0:0:0:1]:81'],
-])('a new route whose host is typed as %s leads to %s', (host, backend) => {
-  const row: RouteRow = { ...newRouteRow(), host, port: 81 };
-  onHostChange(row);
-  expect(toBackend(row).backend).toBe(backend);
-});
-
-test.each([
-  ['http://例子.测试:8080', 'http://xn--fsqu00a.xn--0zwm56d:8080'],
-  [' {env.APP}:80/路径 ', '{env.APP}:80/路径'],
-])('%s is added to several back ends as %s', (typed, backend) => expect(withASCIIHost(typed)).toBe(backend));

@@ -1,23 +1,17 @@
-import { toASCIIHost } from '@/lib/toASCIIHost';
+import { checkBackend, composeBackendURL, parseBackendURL, portOf, type BackendAddress } from '../../address';
 import { isObject, readRoute, type Loose } from '../../fields';
 import type { SiteRoute } from '../../types';
 
 export const DEFAULT_POLICY = 'round_robin';
-const HTTP_PORT = 80;
 
 /** A route as the drawer edits it. */
-export interface RouteRow {
+export interface RouteRow extends BackendAddress {
   /** Keeps a row's boxes with it when one above is removed. */
   key: symbol;
   /** None for a new route. */
   stored?: Loose;
   path: string;
   backendMode: 'single' | 'multi';
-  scheme: string;
-  /** With the address's own path, as in "app/v1". An IPv6 address has no brackets here. */
-  host: string;
-  /** Null while its box is empty. */
-  port: number | null;
   backends: string[];
   policy: string;
   hostHeader: string;
@@ -26,54 +20,6 @@ export interface RouteRow {
   healthTimeout: string;
   expanded: boolean;
   showAdvanced: boolean;
-}
-
-type Address = Pick<RouteRow, 'scheme' | 'host' | 'port'>;
-
-function splitHostAndPort(text: string): [host: string, port?: string] {
-  if (text.startsWith('[')) {
-    const [, host = text, port] = /^\[([^\]]*)\](?::(.*))?/s.exec(text) ?? [];
-    return [host, port];
-  }
-  const colon = text.lastIndexOf(':');
-  return colon > 0 ? [text.slice(0, colon), text.slice(colon + 1)] : [text];
-}
-
-const splitPath = (text: string) => /^([^/?#]*)(.*)$/s.exec(text)!.slice(1) as [server: string, path: string];
-
-/** More lenient than `URL`: whatever was stored must open in the drawer. */
-export function parseBackendURL(text: string): Address {
-  const schemeEnd = text.indexOf('://');
-  const scheme = schemeEnd > 0 ? text.slice(0, schemeEnd).toLowerCase() : 'http';
-  const [server, path] = splitPath(schemeEnd > 0 ? text.slice(schemeEnd + '://'.length) : text);
-  const [host, port = ''] = splitHostAndPort(server);
-  return {
-    scheme,
-    host: host + path,
-    port: Number(/^\d+/.exec(port)?.[0]) || (scheme === 'https' ? 443 : HTTP_PORT),
-  };
-}
-
-/** Empty without a host. */
-function composeBackendURL({ scheme, host, port }: Address): string {
-  if (!host) return '';
-  const [server, path] = splitPath(host);
-  const bracketed = /^[^[]*:.*:/.test(server) ? `[${server}]` : server;
-  return `${scheme}://${bracketed}${port === null ? '' : `:${port}`}${path}`;
-}
-
-/** A typed back end as the web server can reach it. All but a Chinese host stays, as there may be placeholders. */
-export const withASCIIHost = (address: string) =>
-  address.trim().replace(/(?<=^|^\w+:\/\/)[^/:?#]*[^!-~][^/:?#]*/, toASCIIHost);
-
-/** With more colons it is an IPv6 address, unless that has brackets. */
-const ENDS_IN_PORT = /^(\[[^\]]*\]|[^:/?#]+):\d+(?=[/?#]|$)/;
-
-/** An address that was typed as a whole, or with its port, goes into all its boxes. */
-export function onHostChange(row: Address): void {
-  const typed = withASCIIHost(row.host);
-  const url = ENDS_IN_PORT.test(typed) ? `${row.scheme}://${typed}` : typed;
-  Object.assign(row, url.includes('://') ? parseBackendURL(url) : { host: typed });
 }
 
 const hasOneBackend = (route: SiteRoute) => route.backend.trim() !== '';
@@ -130,11 +76,20 @@ function withChanges(stored: unknown, before: unknown, now: unknown): unknown {
   return { ...stored, ...Object.fromEntries(changed) };
 }
 
-/** What is saved: a row that was not touched goes back as it was stored, and a touched one keeps all else. */
+const addressesOf = ({ backend, backends }: SiteRoute) => [backend, ...backends].filter(Boolean);
+
+/**
+ * What is saved: a row that was not touched goes back as it was stored, and a touched one keeps all else. Throws for a
+ * new address that cannot be a back end.
+ */
 export function toStored(row: RouteRow): unknown {
   const now = toBackend(row);
+  const before = toBackend(row.stored ? openRoute(row.stored) : newRouteRow());
+  const known = addressesOf(before);
+  addressesOf(now)
+    .filter((address) => !known.includes(address))
+    .forEach(checkBackend);
   if (!row.stored) return now;
-  const before = toBackend(openRoute(row.stored));
   const route = withChanges(row.stored, before, now);
   // A stored list beside the one back end was never in use, and must not come into it.
   return now.backend === before.backend ? route : { ...(route as SiteRoute), backends: now.backends };
@@ -154,5 +109,5 @@ export function onModeChange(row: RouteRow): void {
   }
   if (row.host) row.backends = [composeBackendURL(row)];
   row.host = '';
-  row.port = HTTP_PORT;
+  row.port = portOf(row.scheme);
 }
