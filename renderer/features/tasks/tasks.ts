@@ -1,5 +1,5 @@
 import { promiseTimeout } from '@vueuse/core';
-import type { TaskRecord, TaskSummary } from '@bridge/task';
+import type { TaskRecord, TaskStatus, TaskSummary } from '@bridge/task';
 import { L2_MASTER } from '@/features/l2/place';
 import { readNodeOptions } from '@/features/nodes/useNodeStore';
 import { agent, isSuccess, l2, replyBehind, type AgentReply } from '@/lib/agent';
@@ -86,7 +86,7 @@ const LONGEST_FOLLOW_INTERVAL = 60_000;
 const FOLLOW_TIMEOUT = 10_000;
 
 /** Follows a task to its end, whatever becomes of the page and the monitor. One that its server has lost has failed. */
-export async function hasCompleted(target: TaskTargetId, taskId: string): Promise<boolean> {
+export async function finalStatus(target: TaskTargetId, taskId: string): Promise<TaskStatus> {
   const tasks = tasksOf(target, FOLLOW_TIMEOUT);
   let interval = FOLLOW_INTERVAL;
   for (;;) {
@@ -94,10 +94,13 @@ export async function hasCompleted(target: TaskTargetId, taskId: string): Promis
     // An unreachable server may reply the next time; until then, each try is a line in the log.
     const task = await tasks.read(taskId).catch(() => undefined);
     interval = task ? FOLLOW_INTERVAL : Math.min(2 * interval, LONGEST_FOLLOW_INTERVAL);
-    if (task === null) return false;
-    if (task && isFinished(task.status)) return task.status === 'completed';
+    if (task === null) return 'failed';
+    if (task && isFinished(task.status)) return task.status;
   }
 }
+
+export const hasCompleted = async (target: TaskTargetId, taskId: string) =>
+  (await finalStatus(target, taskId)) === 'completed';
 
 /** Until a removed node is asked no more, each try is a line in the log. */
 async function isRemoved(nodeId: string): Promise<boolean> {

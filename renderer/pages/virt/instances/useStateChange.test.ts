@@ -15,6 +15,7 @@ test.each([
   ['a stop that does not end', 'stop', 'running', '1', 1],
   ['a stop that has failed', 'stop', 'failed', '1', 1],
   ['a stop that has ended', 'stop', 'completed', '1', 0],
+  ['a stop that was taken back', 'stop', 'cancelled', '1', 0],
   ['a stop of a node that is no longer shown', 'stop', 'running', '2', 0],
   ['a start that does not end', 'start', 'running', '1', 0],
 ] as const)('after %s, force is offered or not', async (_case, action, status, shownNode, offers) => {

@@ -1,7 +1,7 @@
 import { promiseTimeout } from '@vueuse/core';
 import { onScopeDispose } from 'vue';
 import { useAction } from '@/composables/useAction';
-import { hasCompleted } from '@/features/tasks/tasks';
+import { finalStatus } from '@/features/tasks/tasks';
 import { followTask } from '@/features/virt/tasks';
 import type { InstanceRef } from '@/features/virt/types';
 import { confirmed, toast } from '@/lib/feedback';
@@ -30,9 +30,10 @@ export function useStateChange(isShown: (instance: InstanceRef) => boolean = () 
   );
 
   async function offerForce(instance: InstanceRef, action: StateAction, taskId: string) {
-    const completion = hasCompleted(instance.nodeId, taskId);
-    const hasEnded = await Promise.race([completion, promiseTimeout(PATIENCE).then(() => false)]);
-    if (hasEnded || isLeft || !isShown(instance)) return;
+    const end = finalStatus(instance.nodeId, taskId);
+    const status = await Promise.race([end, promiseTimeout(PATIENCE)]);
+    // An operator who cancels the task wants the instance to go on.
+    if (status === 'completed' || status === 'cancelled' || isLeft || !isShown(instance)) return;
     const force = `强制${ACTION_TEXT[action]}`;
     const isWanted = await confirmed(
       `实例「${instance.name}」没有响应${ACTION_TEXT[action]}请求。${force}相当于直接断电，未保存的数据会丢失。`,
@@ -40,7 +41,7 @@ export function useStateChange(isShown: (instance: InstanceRef) => boolean = () 
     );
     if (!isWanted) return;
     // It may only have been slow: one that has restarted meanwhile must not be cut off.
-    if (await Promise.race([completion, false]))
+    if ((await Promise.race([end, undefined])) === 'completed')
       toast.info(`实例「${instance.name}」已${ACTION_TEXT[action]}`);
     else await change.run(instance, action, true);
   }
