@@ -116,6 +116,8 @@ test('a container and a blank machine are created, and a refusal keeps the form'
   });
 
   await page.getByLabel('实例名称').fill('win');
+  await page.getByText('虚拟机', { exact: true }).click();
+  expect(await page.getByLabel('磁盘大小（GB）').inputValue()).toBe('20');
   await page.getByText('空白磁盘', { exact: true }).click();
   await app.button('创建实例').click();
   await confirm('创建确认', '确认创建');
@@ -125,6 +127,8 @@ test('a container and a blank machine are created, and a refusal keeps the form'
     type: 'virtual-machine',
     start: false,
     empty: true,
+    limits_cpu: '2',
+    limits_memory: '4096MiB',
     disk_size_gb: 20,
   });
 });
@@ -192,6 +196,22 @@ test('an edit of the ports survives a broken save and spares a mapping made mean
   await row(ports, '0.0.0.0:2222').waitFor();
   expect(first.virt.get('web').ports.map(({ name }) => name)).toEqual(['http', 'other', 'p2222']);
   await close(drawer());
+});
+
+test('a machine without limits says what Incus gives it, and a container that it has none', async () => {
+  first.virt.add({ name: 'plain', type: 'virtual-machine' });
+  Object.assign(first.virt.get('web'), { limit_memory: '' });
+  await app.button('刷新').click();
+  await card('plain').getByText('默认（1 核） / 默认（1 GiB）').waitFor();
+  await card('web').getByText('不限').waitFor();
+  await button(card('plain'), '详情').click();
+  await openTab('配置');
+  await row(drawer(), '根磁盘容量').getByText('默认（通常 10 GiB）').waitFor();
+  await button(drawer(), '编辑').click();
+  await app.shows('留空 = 默认（1 核）');
+  await drawer().getByText('默认（通常 10 GiB），不可扩容').waitFor();
+  await close(drawer());
+  first.virt.remove('plain');
 });
 
 test('a machine is resized and restarted, and keeps the limits that were not touched', async () => {

@@ -26,7 +26,13 @@ const DEAD_NODE = { id: 906, type: '2', address: '127.0.0.1:1', remark: '连不�
 const INSTANCES = [
   { name: 'web', limit_cpu: '2', limit_memory: '2GiB', auto_start: true },
   { name: 'staging', status: 'Stopped' },
-  { name: 'desktop', type: 'virtual-machine', limit_cpu: '4', limit_memory: '8GiB' },
+  {
+    name: 'desktop',
+    type: 'virtual-machine',
+    limit_cpu: '4',
+    limit_memory: '8GiB',
+    root_disk: { pool: 'default', size: '40GiB' },
+  },
 ] as const;
 
 /** The nodes and the L2 master with their data. `onStarted` gets each at once, so that it is stopped also after a failure. */

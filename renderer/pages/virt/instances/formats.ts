@@ -1,3 +1,4 @@
+import { emptyLimits } from '@/features/virt/fields';
 import type { InstanceFacts, InstanceUsage } from '@/features/virt/types';
 import { formatSize } from '@/lib/size';
 import type { TagTable } from '@/lib/tags';
@@ -25,8 +26,15 @@ export const joinWords = (...words: (string | undefined)[]) => words.filter(Bool
 export const imageLabel = ({ image_os, image_release, image_variant }: InstanceFacts = {}) =>
   joinWords(image_os, image_release, image_variant) || '-';
 
-export const limitsLabel = ({ limit_cpu, limit_memory }: InstanceFacts) =>
-  [limit_cpu && `${limit_cpu} 核`, limit_memory].filter(Boolean).join(' / ') || '不限';
+export const cpuLimitLabel = (instance?: InstanceFacts) =>
+  instance?.limit_cpu ? `${instance.limit_cpu} 核` : emptyLimits(instance).cpu;
+
+export const memoryLimitLabel = (instance?: InstanceFacts) =>
+  instance?.limit_memory || emptyLimits(instance).memory;
+
+export const limitsLabel = (instance: InstanceFacts) =>
+  [cpuLimitLabel(instance), memoryLimitLabel(instance)].filter((label) => label !== '不限').join(' / ') ||
+  '不限';
 
 /** The agent sends a negative number for a figure that it does not have. */
 export const figureLabel = (figure: number | undefined, unit: string) =>

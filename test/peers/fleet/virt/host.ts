@@ -109,7 +109,7 @@ export function keepVirtHost() {
         limit_cpu: '',
         limit_memory: '',
         auto_start: false,
-        root_disk: { pool: 'default', ...(given.type === 'virtual-machine' && { size: '10GiB' }) },
+        root_disk: { pool: 'default' },
         initial_user: '',
         initial_password: '',
         address: `10.88.${Math.floor(lastAddress / 256)}.${lastAddress % 256}`,
