@@ -32,6 +32,8 @@ export type TaskSummary = Pick<TaskRecord, 'id' | 'name' | 'type' | 'status' | '
 export interface SshTaskParams {
   name?: string;
   command: string;
+  /** Through sudo where the login is another. */
+  asRoot?: boolean;
   credentialId?: number | string | null;
   host?: string;
   /** 22 without one. */

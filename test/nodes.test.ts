@@ -7,8 +7,10 @@ import { text } from 'node:stream/consumers';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { openApp, type App } from './app';
+import { button } from './controls';
 import { fleetOf } from './peers/fleet/in-application';
 import { startScriptHost } from './peers/script-host';
+import { startSshd } from './peers/sshd';
 
 let app: App;
 let page: Page;
@@ -149,6 +151,29 @@ test('the install command hands the node what it needs, and fails when nothing w
   expect((await run('bash', '-c', command)).status).toBe(1);
   expect((await run('bash', '-c', command.replace('/v3/node/', '/v3/gone/'))).status).toBe(1);
   expect(existsSync(directory)).toBe(false);
+});
+
+test('a removal over SSH is told to need root', async () => {
+  const server = await startSshd({ programs: { id: 'echo 1000', sudo: 'exit 1' } });
+  try {
+    await press('待安装', '安装');
+    await page.getByRole('tab', { name: '卸载' }).click();
+    await app.button('SSH 远程执行').click();
+    const dialog = app.dialog('SSH 远程卸载');
+    await dialog.getByText('密钥', { exact: true }).click();
+    await dialog.getByLabel('端口').fill(String(server.config.port));
+    await dialog.getByLabel('用户名').fill(server.config.username);
+    const buffer = Buffer.from(server.config.privateKey);
+    await dialog.locator('input[type=file]').setInputFiles({ name: 'id', mimeType: '', buffer });
+    await dialog.getByText('id', { exact: true }).waitFor();
+    await button(dialog, '执行').click();
+    const reason = app.dialog('任务进度').getByText(/：需要 root 权限/);
+    await reason.first().waitFor();
+    await app.closeMonitor();
+    await page.keyboard.press('Escape');
+  } finally {
+    await server.stop();
+  }
 });
 
 test('a running agent updates itself, and tells its version even after a slower one was asked', async () => {

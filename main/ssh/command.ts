@@ -78,8 +78,26 @@ function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog):
  */
 const RUN_INPUT = 'eval "$(cat)"';
 
+const DOWNLOAD_ADVICE = '请确认主机装有 curl，并能访问下载地址';
+const NEEDS_ROOT = '需要 root 权限，请改用 root 登录，或允许该用户免密码使用 sudo';
+
+/**
+ * Does so as root. Sudo logs its arguments, drops variables and closes files, so it gets the whole command as its input.
+ * Its first run only tells whether it can do that, and must leave the input alone.
+ */
+const RUN_INPUT_AS_ROOT = `if [ "$(id -u)" = 0 ]; then ${RUN_INPUT}; else
+  sudo -n true </dev/null || { code=$?; echo '${NEEDS_ROOT}' >&2; exit $code; }
+  sudo -n bash -c '${RUN_INPUT}'
+fi`;
+
+interface SshCommand {
+  command: string;
+  /** Through sudo where the login is another. */
+  asRoot?: boolean;
+}
+
 /** The job that runs one command on a host; its output becomes the task's log. */
-export function createSshExecutor({ command, ...target }: SshTarget & { command: string }): TaskExecutor {
+export function createSshExecutor({ command, asRoot, ...target }: SshTarget & SshCommand): TaskExecutor {
   return async (_taskId, signal, onProgress, addLog) => {
     const client = await connectSsh(target, signal);
     try {
@@ -90,7 +108,7 @@ export function createSshExecutor({ command, ...target }: SshTarget & { command:
       const ended = new Promise<Ending>((resolve, reject) => {
         addLog(`已连接 ${target.username}@${target.host}:${target.port}`);
         onProgress(10, 'SSH 连接成功，正在执行命令');
-        client.exec(RUN_INPUT, (error, channel) => {
+        client.exec(asRoot ? RUN_INPUT_AS_ROOT : RUN_INPUT, (error, channel) => {
           if (error) return reject(error);
           onProgress(30, '命令执行中');
           // Nobody can answer a program that asks; one that tries shall end.
@@ -102,8 +120,10 @@ export function createSshExecutor({ command, ...target }: SshTarget & { command:
       const outcome = killedBy ? `被信号 ${killedBy} 终止` : `退出码: ${code ?? '未知'}`;
       onProgress(100, `执行完毕 (${outcome})`);
       addLog(`\n--- ${outcome} ---`);
-      if (killedBy || code)
-        throw new Error([`命令执行失败（${outcome}）`, lastLine].filter(Boolean).join('：'));
+      if (killedBy || code) {
+        const advice = /\bcurl: /.test(lastLine ?? '') ? `。${DOWNLOAD_ADVICE}` : '';
+        throw new Error([`命令执行失败（${outcome}）`, lastLine].filter(Boolean).join('：') + advice);
+      }
       // Some devices report no exit code.
       if (code !== 0) return `命令已结束（${outcome}）`;
     } finally {

@@ -37,6 +37,10 @@ test('a command runs to its end and its output is the log', async () => {
 test.each([
   ['echo 开始; no-such-program', /^命令执行失败（退出码: 127）：.*no-such-program: .*not found$/],
   [String.raw`printf '\033[31m磁盘已满\033[0m\n\n'; exit 3`, /^命令执行失败（退出码: 3）：磁盘已满$/],
+  [
+    'bash <(curl -sSf https://127.0.0.1:1 || echo exit 1)',
+    /^命令执行失败（退出码: 1）：curl: \(7\) .*。请确认主机装有 curl，并能访问下载地址$/,
+  ],
   ['kill -9 $$', /^命令执行失败（被信号 SIGKILL 终止）$/],
 ])('%s is a failed task', async (command, message) => {
   expect(await hasEnded(start(command))).toMatchObject({
@@ -61,6 +65,35 @@ test('no other user of the server can read a command among its processes', async
   const task = await hasEnded(start(`CERT_KEY_B64='c2VjcmV0' sh -c 'ps -ww -o args= -p $PPID'`));
   expect(said(task)).toContain('eval');
   expect(said(task)).not.toContain('c2VjcmV0');
+});
+
+/** Runs a script, as an installation does, on a host whose login is not root and finds this `sudo`. */
+async function install(sudo: string, script: string, variable = '') {
+  const host = await startSshd({ programs: { id: 'echo 1000', sudo } });
+  onTestFinished(host.stop);
+  const command = `CERT_KEY_B64='${variable.replaceAll("'", `'\\''`)}' bash <(echo '${script}')`;
+  return hasEnded(taskManager.getTask(createSshTask({ ...host.config, command, asRoot: true }))!);
+}
+
+test('an installation gets through sudo whole, and leaves no secret in its log', async () => {
+  // As the real one does, it logs its arguments, drops variables and closes files.
+  const sudo = 'echo "log: $@" >&2; exec 63<&-; shift; exec env -i PATH="$PATH" "$@"';
+  const variable = `it's "$HOME"\n \`id\` \\`;
+  const task = await install(sudo, 'echo "$CERT_KEY_B64" | base64; exit 3', variable);
+  expect(task.message).toMatch(/^命令执行失败（退出码: 3）/);
+  expect(said(task)).toContain(btoa(`${variable}\n`));
+  const logged = said(task).match(/log: .*/g)!;
+  expect(logged.join()).not.toContain('HOME');
+});
+
+test.each([
+  ['is missing', 127],
+  ['asks for a password', 1],
+])('where sudo %s, an installation says what to do', async (_case, code) => {
+  const task = await install(`echo sudo: refused >&2; exit ${code}`, 'exit 0');
+  expect(task.message).toBe(
+    `命令执行失败（退出码: ${code}）：需要 root 权限，请改用 root 登录，或允许该用户免密码使用 sudo`,
+  );
 });
 
 test('a task ends with its connection, cancelled or failed', async () => {

@@ -29,7 +29,7 @@ export function createSshTask(params: unknown = {}): string {
     name,
     type: 'ssh',
     data: { host, port, username, command: withoutSecrets(command) },
-    job: createSshExecutor({ ...target, command }),
+    job: createSshExecutor({ ...target, command, asRoot: params.asRoot === true }),
     logTitle: 'SSH 任务执行异常',
   });
 }

@@ -11,13 +11,18 @@ export interface SshdOptions {
   hostKeyTypes?: ('ed25519' | 'ecdsa' | 'rsa')[];
   /** Further lines of its configuration. */
   settings?: string[];
+  /** Scripts that its commands find in place of this machine's programs, by name. */
+  programs?: Record<string, string>;
 }
 
 export const SSHD = '/usr/sbin/sshd';
 
 /** OpenSSH's server on loopback, with commands and SFTP for this user; `config` is what a credential says of it. */
-export async function startSshd({ port, hostKeyTypes = ['ed25519'], settings = [] }: SshdOptions = {}) {
+export async function startSshd(options: SshdOptions = {}) {
+  const { port, hostKeyTypes = ['ed25519'], settings = [], programs = {} } = options;
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-sshd-'));
+  for (const [name, script] of Object.entries(programs))
+    writeFileSync(join(folder, name), `#!/bin/bash\n${script}\n`, { mode: 0o755 });
   const usedPort = port ?? (await freePort());
   const { username } = userInfo();
   const createKey = (name: string, type: string) =>
@@ -38,6 +43,7 @@ export async function startSshd({ port, hostKeyTypes = ['ed25519'], settings = [
       'MaxStartups 100',
       'LogLevel DEBUG',
       'Subsystem sftp internal-sftp',
+      ...(options.programs ? [`SetEnv PATH=${folder}:${process.env.PATH}`] : []),
       ...settings,
     ].join('\n'),
   );
