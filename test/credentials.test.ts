@@ -98,11 +98,11 @@ const CREDENTIALS: [option: string, type: string, config: object, fill: () => Pr
   [
     '仅SFTP',
     'ssh-sftp',
-    { host: '10.0.0.1', port: 23, username: 'root', authMethod: 'password', password: 'secret' },
+    { host: '10.0.0.1', port: 2223, username: 'root', authMethod: 'password', password: 'secret' },
     async () => {
+      await type({ ...SSH, 主机地址: '10.0.0.1:2222', 密码: 'secret' });
       await tabTo('端口');
       await press('ArrowUp');
-      await type({ ...SSH, 密码: 'secret' });
     },
   ],
   [
@@ -246,10 +246,10 @@ test('an edit replaces the name or the whole configuration and shows nothing of 
   await press('Enter');
   await app.shows('保存成功');
   await row('备份机').waitFor();
-  await type({ 主机地址: 'https://例子.测试', 用户名: 'ops', 密码: 'new' });
+  await type({ 用户名: 'ops', 密码: 'new', 主机地址: 'https://例子.测试:2222' });
   await press('Enter');
   const host = 'xn--fsqu00a.xn--0zwm56d';
-  const config = { host, port: 22, username: 'ops', authMethod: 'password', password: 'new' };
+  const config = { host, port: 2222, username: 'ops', authMethod: 'password', password: 'new' };
   await expect
     .poll(async () => (await stored())[2])
     .toMatchObject({ name: '备份机', config: JSON.stringify(config) });

@@ -161,8 +161,9 @@ test('a removal over SSH is told to need root', async () => {
     await app.button('SSH 远程执行').click();
     const dialog = app.dialog('SSH 远程卸载');
     await dialog.getByText('密钥', { exact: true }).click();
-    await dialog.getByLabel('端口').fill(String(server.config.port));
+    await dialog.getByLabel('主机地址').fill(`127.0.0.1:${server.config.port}`);
     await dialog.getByLabel('用户名').fill(server.config.username);
+    expect(await dialog.getByLabel('端口').inputValue()).toBe(String(server.config.port));
     const buffer = Buffer.from(server.config.privateKey);
     await dialog.locator('input[type=file]').setInputFiles({ name: 'id', mimeType: '', buffer });
     await dialog.getByText('id', { exact: true }).waitFor();

@@ -1,3 +1,4 @@
+import { splitAddress } from '@bridge/address';
 import { isPort, optionalText, requiredText, textField } from '../core/checks';
 import { validateCredentialId } from '../credential/checks';
 import { openCredential, type CredentialTexts } from '../credential/open';
@@ -14,13 +15,19 @@ function checkPort(value: unknown, invalid = '参数 port 必须是 1-65535 之�
   return port;
 }
 
+/** A port that was typed behind the host is the one that was meant. */
+function addressOf(typed: string, port: unknown, invalidPort?: string): Pick<SshTarget, 'host' | 'port'> {
+  const address = splitAddress(typed);
+  return { host: address.host, port: checkPort(address.port ? Number(address.port) : port, invalidPort) };
+}
+
 /** The host of a stored credential with whichever secrets it holds, and the configuration that it comes from. */
 export function openSshCredential(id: number, types: readonly string[], texts: CredentialTexts) {
   const { config } = openCredential(id, types, texts);
+  const host = textField(config.host, { missing: '凭证配置缺少主机地址(host)' });
   const target: SshTarget = {
-    host: textField(config.host, { missing: '凭证配置缺少主机地址(host)' }),
     username: textField(config.username, { missing: '凭证配置缺少用户名(username)' }),
-    port: checkPort(config.port, '凭证配置中 port 必须是 1-65535 之间的整数'),
+    ...addressOf(host, config.port, '凭证配置中 port 必须是 1-65535 之间的整数'),
     password: textField(config.password),
     privateKey: textField(config.privateKey),
   };
@@ -52,7 +59,7 @@ export function resolveFromCredential(credentialId: unknown): SshTarget {
     authMethod === 'key' && !target.privateKey && '私钥(privateKey)',
   ].filter(Boolean);
   if (missing.length) throw new Error(`凭证「${credential.name}」配置不完整，缺少：${missing.join('、')}`);
-  return { ...target, port: checkPort(port) };
+  return { ...target, ...addressOf(target.host, port) };
 }
 
 /** The host that a window names itself. */
@@ -64,5 +71,5 @@ export function resolveFromFields(fields: Record<string, unknown>): SshTarget {
     privateKey: optionalText(fields.privateKey, 'privateKey').trim(),
   };
   if (!target.password && !target.privateKey) throw new Error('缺少 password 或 privateKey');
-  return { ...target, port: checkPort(fields.port) };
+  return { ...target, ...addressOf(target.host, fields.port) };
 }

@@ -154,7 +154,13 @@ test('a task is only made for a host that can be reached', async () => {
     expect(() => createSshTask({ credentialId, command: 'true' }), message).toThrow(message);
   expect(taskManager.getTasks()).toHaveLength(before);
 
-  const credentialId = credential('服务器', 'ssh-terminal', server.config);
+  // The port stands behind the host, as it may have been typed.
+  const { host, port } = server.config;
+  const credentialId = credential('服务器', 'ssh-terminal', {
+    ...server.config,
+    host: `${host}:${port}`,
+    port: 22,
+  });
   const task = taskManager.getTask(createSshTask({ credentialId, command: 'echo $((6 * 7))' }))!;
   expect(said(await hasEnded(task))).toContain('42');
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toASCIIAddress, toASCIIHost } from './toASCIIHost';
+import { splitTypedAddress, toASCIIAddress, toASCIIHost } from './toASCIIHost';
 
 test.each([
   [' 例子.测试 ', 'xn--fsqu00a.xn--0zwm56d'],
@@ -42,4 +42,15 @@ test.each([
   ['', ''],
 ])('%j is sent as %j, with its port', (typed, address) => {
   expect(toASCIIAddress(typed)).toBe(address);
+});
+
+test.each([
+  ['1.2.3.4:2222', { host: '1.2.3.4', port: 2222 }],
+  ['ssh://root@例子.测试:22/', { host: 'xn--fsqu00a.xn--0zwm56d', port: 22 }],
+  ['[::1]:2222', { host: '::1', port: 2222 }],
+  ['2001:db8:0:0:0:0:0:1', undefined],
+  ['1.2.3.4', undefined],
+  ['a:22/b', undefined],
+])('%j goes into the boxes for host and port as %j', (typed, parts) => {
+  expect(splitTypedAddress(typed)).toEqual(parts);
 });

@@ -1,3 +1,5 @@
+import { splitAddress } from '@bridge/address';
+
 const IPV4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const IPV6 = /^\[?([\da-f:]+|[\da-f]*:[\da-f:]+%[\w.-]+)\]?$/i;
 const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
@@ -32,4 +34,15 @@ export function toASCIIAddress(address: string): string {
   refuseOthers(given);
   const [, host = given, port = ''] = /^((?:[a-z]+:\/\/)?[^/]*[^:/])(:\d+)(?:[/?#].*)?$/i.exec(given) ?? [];
   return toASCIIHost(host) + port;
+}
+
+/** For a form with a box for each: host and port, where the port was typed behind the host. */
+export function splitTypedAddress(address: string): { host: string; port: number } | undefined {
+  try {
+    const { host, port } = splitAddress(toASCIIAddress(address));
+    return port ? { host, port: Number(port) } : undefined;
+  } catch {
+    // The form says what is wrong with it.
+    return undefined;
+  }
 }

@@ -1,5 +1,5 @@
 import { isPort } from '@/lib/portRules';
-import { toASCIIAddress } from '@/lib/toASCIIHost';
+import { splitTypedAddress, toASCIIAddress } from '@/lib/toASCIIHost';
 import { defineForm } from './form';
 
 function hostProblem(host: string): string | false {
@@ -27,6 +27,7 @@ export const sshForm = defineForm({
       name: 'host',
       label: '主机地址',
       placeholder: '1.2.3.4 或 ssh.example.com',
+      settled: ({ host }) => splitTypedAddress(host),
       required: '请输入主机地址',
       problem: ({ host }) => hostProblem(host),
     },

@@ -1,6 +1,6 @@
+import { splitAddress } from '@bridge/address';
 import type { NodeRecord } from '@bridge/node';
 import { useServerCertificate } from '@/features/installation/useServerCertificate';
-import { splitAddress } from '@/features/nodes/address';
 import { nodeType } from '@/features/nodes/types';
 
 /** Where a node's agent is reached, and which program serves it. */
