@@ -230,9 +230,13 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   // A new page knows the sender alone, and must not wipe the login.
   await app.visit('/cluster/l2');
   await open('告警通知', '告警通知');
-  await card.getByLabel('SMTP 主机').fill('smtp.example.com');
+  await card.getByText('已配置 noreply@example.com').waitFor();
+  await card.getByLabel('发件邮箱').fill('ops@example.com');
+  await card.getByLabel('SMTP 主机').fill('smtp.example.com:587');
   await button(card, '保存').click();
   await button(app.dialog('提示'), '取消').click();
+  expect(await card.getByLabel('端口').inputValue()).toBe('587');
+  expect(await card.getByText('已配置 noreply@example.com').count()).toBe(1);
   await card.getByLabel('SMTP 主机').fill('');
   await button(card, '发送测试邮件').click();
   await expect.poll(() => master.calls.filter(({ path }) => path === '/alert/test')).toHaveLength(2);
