@@ -100,6 +100,8 @@ test("one node's rules and late replies never show under another", async () => {
   const status = host.faults.hold('/firewall/status');
   await app.pickNode('宿主');
   await status.reached;
+  await app.shows('—');
+  expect(await shown()).not.toMatch(/未安装|未运行|安装防火墙|共 0 条/);
   expect(await app.button('删除').count()).toBe(0);
   await status.release();
   await app.shows('firewalld 运行中');

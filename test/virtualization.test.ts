@@ -398,6 +398,17 @@ test('late replies show under no other instance or node, and a refused list says
   expect(await page.getByText('暂无实例').count()).toBe(0);
 });
 
+test('of a node that does not reply, nothing is claimed', async () => {
+  second.faults.set('/', { cut: true });
+  await app.visit('/virt/overview');
+  await app.shows('环境状态获取失败');
+  await app.shows('暂无数据（节点离线或未就绪）');
+  expect(await page.locator('main').innerText()).not.toMatch(
+    /不支持|未检出|不可用|不存在|初始化后可用|\b0\b/,
+  );
+  second.faults.clear();
+});
+
 test('a binding in conflict is reasserted, and the card is read anew even after a refusal', async () => {
   const binding = { ip: '2001:db8::7', instance: 'web', device: 'pub0', conflict: true, managed: true };
   second.answer('GET /virt/network/ips', () => good({ bindings: [binding] }));
