@@ -90,6 +90,16 @@ test('says what to do when a panel wants a captcha, and sends no password', asyn
   expect(secure.requests).toHaveLength(1);
 });
 
+test('a panel of the former version, which answers unknown paths with its page, gets no password', async () => {
+  const cookies = [`panel_public_key=${encodeURIComponent(btoa(plain.publicPem))}`];
+  const page = { cookies, body: '\n<!DOCTYPE html><html><title>1Panel</title></html>' };
+  plain.faults.set('setting', page).set('login', page);
+  await expect(login1panel(plain.config)).rejects.toMatchObject({
+    message: '接口不存在：请确认是 1Panel v2 且入口码正确',
+  });
+  expect(plain.requests).toHaveLength(1);
+});
+
 const brokenPem = btoa('-----BEGIN PUBLIC KEY-----\nAAAA\n-----END PUBLIC KEY-----');
 
 test.each<[PanelStep, PanelFault, string]>([
@@ -99,6 +109,7 @@ test.each<[PanelStep, PanelFault, string]>([
   ['setting', { cookies: [`panel_public_key=${brokenPem}`] }, '面板公钥格式异常'],
   ['login', { status: 400 }, '登录接口异常（HTTP 400），请检查地址/端口/HTTPS 开关'],
   ['login', { body: '页'.repeat(200) }, `登录失败: ${'页'.repeat(120)}`],
+  ['login', { body: '<html></html>' }, '登录失败: 请确认是 1Panel v2 且入口码正确'],
   ['login', { body: { code: 200 }, cookies: ['psession=a'] }, '登录成功但未下发会话 cookie'],
   [
     'login',

@@ -41,16 +41,23 @@ const REFUSALS = new Map<unknown, string>([
   ['ErrCaptchaCode', NEEDS_CAPTCHA],
 ]);
 
+const WRONG_PANEL = '请确认是 1Panel v2 且入口码正确';
+/** What other servers, 1Panel v1 among them, answer to any path that they do not know. */
+const isWebPage = (text: string) => text.trimStart().startsWith('<');
+
 function dataOf({ json, text }: PanelReply, refused: string): Record<string, unknown> {
-  if (json.code !== 200)
-    throw new Error(`${refused}: ${REFUSALS.get(json.message) ?? (json.message || text.slice(0, 120))}`);
+  if (json.code !== 200) {
+    const said = isWebPage(text) ? WRONG_PANEL : json.message || text.slice(0, 120);
+    throw new Error(`${refused}: ${REFUSALS.get(json.message) ?? said}`);
+  }
   return membersOf(json.data);
 }
 
 async function fetchPublicKey(config: PanelConfig, jar: CookieJar) {
-  const { status, json } = await request(config, jar, `${AUTH}/setting`);
-  if (status === 404) throw new Error('接口不存在（404）：请确认是 1Panel v2 且入口码正确');
+  const { status, json, text } = await request(config, jar, `${AUTH}/setting`);
+  if (status === 404) throw new Error(`接口不存在（404）：${WRONG_PANEL}`);
   if (status !== 200) throw new Error(`面板设置接口异常（HTTP ${status}）`);
+  if (isWebPage(text)) throw new Error(`接口不存在：${WRONG_PANEL}`);
   // It would refuse the right password too.
   if (membersOf(json.data).needCaptcha === true) throw new Error(NEEDS_CAPTCHA);
   return extractPublicKey(jar);
