@@ -78,7 +78,6 @@ function follow(channel: ClientChannel, onProgress: OnProgress, addLog: AddLog):
  */
 const RUN_INPUT = 'eval "$(cat)"';
 
-const DOWNLOAD_ADVICE = '请确认主机装有 curl，并能访问下载地址';
 const NEEDS_ROOT = '需要 root 权限，请改用 root 登录，或允许该用户免密码使用 sudo';
 
 /**
@@ -120,10 +119,8 @@ export function createSshExecutor({ command, asRoot, ...target }: SshTarget & Ss
       const outcome = killedBy ? `被信号 ${killedBy} 终止` : `退出码: ${code ?? '未知'}`;
       onProgress(100, `执行完毕 (${outcome})`);
       addLog(`\n--- ${outcome} ---`);
-      if (killedBy || code) {
-        const advice = /\bcurl: /.test(lastLine ?? '') ? `。${DOWNLOAD_ADVICE}` : '';
-        throw new Error([`命令执行失败（${outcome}）`, lastLine].filter(Boolean).join('：') + advice);
-      }
+      if (killedBy || code)
+        throw new Error([`命令执行失败（${outcome}）`, lastLine].filter(Boolean).join('：'));
       // Some devices report no exit code.
       if (code !== 0) return `命令已结束（${outcome}）`;
     } finally {

@@ -37,10 +37,7 @@ test('a command runs to its end and its output is the log', async () => {
 test.each([
   ['echo 开始; no-such-program', /^命令执行失败（退出码: 127）：.*no-such-program: .*not found$/],
   [String.raw`printf '\033[31m磁盘已满\033[0m\n\n'; exit 3`, /^命令执行失败（退出码: 3）：磁盘已满$/],
-  [
-    'bash <(curl -sSf https://127.0.0.1:1 || echo exit 1)',
-    /^命令执行失败（退出码: 1）：curl: \(7\) .*。请确认主机装有 curl，并能访问下载地址$/,
-  ],
+  ['bash <(curl -sSf https://127.0.0.1:1 || echo exit 1)', /^命令执行失败（退出码: 1）：curl: \(7\) /],
   ['kill -9 $$', /^命令执行失败（被信号 SIGKILL 终止）$/],
 ])('%s is a failed task', async (command, message) => {
   expect(await hasEnded(start(command))).toMatchObject({
