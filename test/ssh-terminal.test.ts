@@ -258,3 +258,25 @@ test('a command from the title bar is followed in this window', async () => {
   await monitor.getByText('详细日志').click();
   await monitor.getByText('on second').waitFor();
 });
+
+test('keys that follow a click on a toast reach the shell only when no dialog lies before it', async () => {
+  const { page, panel, lines } = terminal;
+  // Tests otherwise let the pointer through.
+  await page.addStyleTag({ content: '.el-message { pointer-events: auto !important }' });
+  const toast = page.locator('.el-message', { hasText: '请选择 SSH 凭证' });
+  await terminal.connect('甲');
+  await button(page, 'SSH 命令执行').click();
+  const dialog = page.getByRole('dialog', { name: 'SSH 远程执行' });
+  await dialog.getByText('云资源凭证').click();
+  await dialog.getByPlaceholder('请输入要在远程主机执行的命令').fill('uptime');
+  await button(dialog, '执行').click();
+  await toast.click();
+  await page.keyboard.type('reboot');
+  await button(dialog, '执行').click();
+  await button(dialog, '取消').click();
+  await dialog.waitFor({ state: 'hidden' });
+  await toast.click();
+  await panel.locator('.xterm-helper-textarea:focus').waitFor();
+  await page.keyboard.type('echo');
+  await expect.poll(async () => (await lines()).filter(Boolean), PATIENCE).toEqual(['> echo']);
+});

@@ -28,6 +28,13 @@ const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
 
 const layerOf = (element: Element) => element.closest('.el-overlay');
 
+/** A dialog that lies over the terminal has the keys, also after a click on a toast. */
+function isCovered(place: HTMLElement): boolean {
+  const { left, top } = place.getBoundingClientRect();
+  const front = document.elementFromPoint(left, top);
+  return !!front && layerOf(front) !== layerOf(place);
+}
+
 /**
  * Output that comes while the last piece is still being parsed is written as one: the emulator lets a frame be drawn
  * after every few pieces, and a flood of short ones would take several times as long.
@@ -90,9 +97,9 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
   let takesKeys = true;
   terminal.focus();
   /** A click beside the terminal, on the title or the shade, would leave the keys with nobody. */
-  function takeIdleKeys({ target }: MouseEvent): void {
+  function takeIdleKeys(): void {
     const isIdle = document.activeElement!.contains(place) && getSelection()!.isCollapsed;
-    if (takesKeys && isIdle && layerOf(target as Element) === layerOf(place)) terminal.focus();
+    if (takesKeys && isIdle && !isCovered(place)) terminal.focus();
   }
   document.addEventListener('click', takeIdleKeys);
 
