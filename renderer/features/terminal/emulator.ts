@@ -26,6 +26,36 @@ const pastesWithCtrl = !navigator.platform.startsWith('Mac');
 const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   pastesWithCtrl && key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
 
+/** Stands in for the code of a key that an input method has taken. */
+const TAKEN_KEY = 229;
+
+/** A key that types: only what follows it, a character or a word of the input method, tells what. */
+const isTextKey = ({ type, key, keyCode, isComposing, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+  type === 'keydown' &&
+  (isComposing ||
+    keyCode === TAKEN_KEY ||
+    ['Dead', 'AltGraph'].includes(key) ||
+    (key.length === 1 && !ctrlKey && !altKey && !metaKey));
+
+/**
+ * Sends what input methods, emoji panels and the like put into the hidden field. The emulator would look there later,
+ * when the next characters have already been sent.
+ */
+function sendInsertedText(terminal: Terminal): void {
+  const parent = terminal.element!;
+  function send(text: string | null): void {
+    terminal.textarea!.value = '';
+    if (text) terminal.input(text);
+  }
+  function onInput(event: Event): void {
+    const { inputType, data, isComposing } = event as InputEvent;
+    event.stopPropagation();
+    if (!isComposing) send(inputType === 'insertText' ? data : null);
+  }
+  parent.addEventListener('compositionend', ({ data }) => send(data), { capture: true });
+  parent.addEventListener('input', onInput, { capture: true });
+}
+
 const layerOf = (element: Element) => element.closest('.el-overlay');
 
 /** A dialog that lies over the terminal has the keys, also after a click on a toast. */
@@ -77,11 +107,19 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
   });
   const fitting = new FitAddon();
   terminal.loadAddon(fitting);
-  // The page's own pasting follows, which the emulator takes as a paste.
-  terminal.attachCustomKeyEventHandler((event) => !isPaste(event));
-  terminal.onData(onInput);
+  terminal.attachCustomKeyEventHandler((event) => {
+    // The emulator sends the character, which must not get into the field as well.
+    if (event.type === 'keypress') event.preventDefault();
+    // The page's own pasting follows, which the emulator takes as a paste.
+    return !isPaste(event) && !isTextKey(event);
+  });
+  terminal.onData((text) => {
+    // A key that ends a composition sends its text once more, of which nothing is left.
+    if (text) onInput(text);
+  });
   terminal.onResize((size) => onResize?.(size));
   terminal.open(place);
+  sendInsertedText(terminal);
 
   function fit(): void {
     const size = fitting.proposeDimensions();
