@@ -218,6 +218,25 @@ test('a terminal keeps the keys that follow a click beside it', async () => {
   await closeToolbox();
 });
 
+test('a terminal draws whole screens and emoji as hosts do', async () => {
+  const terminal = app.dialog('宿主终端');
+  const rows = async () => (await terminal.locator('.xterm-rows > div').allTextContents()).slice(0, 2);
+  await openToolbox('甲');
+  await app.button('打开终端').click();
+  await terminal.getByText('已连接').waitFor();
+  /** Without what the host's terminal makes of a line feed. */
+  const print = (text: string) => page.keyboard.type(`stty -opost; printf '${text}'; sleep 9\n`);
+  await print(String.raw`\e[?1049h\e[2J\e[Hab\ncd`);
+  await expect.poll(rows).toEqual([expect.stringMatching(/^ab\s*$/), expect.stringMatching(/^\s\scd\s*$/)]);
+  await page.keyboard.press('Control+c');
+  // The program has not left the screen that it drew on.
+  await print(String.raw`\ecab\n😀c\e[3Gd`);
+  await expect.poll(rows).toEqual([expect.stringMatching(/^ab\s*$/), expect.stringMatching(/^😀d\s*$/)]);
+  await button(terminal, '关闭').click();
+  await terminal.waitFor({ state: 'hidden' });
+  await closeToolbox();
+});
+
 test('a shell of the node fits its window, takes Chinese and draws whole screens', async () => {
   const terminal = page.getByRole('dialog', { name: '宿主终端' });
   const screen = () => terminal.locator('.xterm-rows > div').allTextContents();

@@ -1,5 +1,6 @@
 import '@xterm/xterm/css/xterm.css';
 import { FitAddon } from '@xterm/addon-fit';
+import { Unicode11Addon } from '@xterm/addon-unicode11';
 import { Terminal } from '@xterm/xterm';
 import { cssVariable } from '@/lib/cssVariable';
 
@@ -9,7 +10,10 @@ export interface TerminalSize {
 }
 
 export interface EmulatorOptions extends Partial<TerminalSize> {
-  /** Whether a line feed also returns to the line's start. Output of a pseudo-terminal needs it off. */
+  /**
+   * Whether a line feed also returns to the line's start. Output of a pseudo-terminal needs it off, and so does every
+   * program that draws on the alternate screen, where it never counts.
+   */
   convertEol?: boolean;
   /** The most rows, and the most columns, however large the place is. */
   maxSize?: number;
@@ -93,6 +97,8 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
     rows,
     cols,
     convertEol,
+    // For the widths of characters.
+    allowProposedApi: true,
     cursorBlink: true,
     fontFamily: cssVariable('--mono'),
     fontSize: 13,
@@ -107,6 +113,12 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
   });
   const fitting = new FitAddon();
   terminal.loadAddon(fitting);
+  // Emoji take two cells on every host.
+  terminal.loadAddon(new Unicode11Addon());
+  terminal.unicode.activeVersion = '11';
+  terminal.buffer.onBufferChange(({ type }) => {
+    terminal.options.convertEol = convertEol && type === 'normal';
+  });
   terminal.attachCustomKeyEventHandler((event) => {
     // The emulator sends the character, which must not get into the field as well.
     if (event.type === 'keypress') event.preventDefault();
