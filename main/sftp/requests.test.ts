@@ -220,6 +220,25 @@ test('a server without room for another file or folder is said to be full', asyn
     });
 });
 
+test('a file whose name is taken during its upload, or cannot be given at its end, is written in place', async () => {
+  const { OK, FAILURE, NO_SUCH_FILE } = ssh.utils.sftp.STATUS_CODE;
+  const files = new Map<string, string>();
+  const { credentialId } = await serverThat((sftp) => {
+    sftp.on('LSTAT', (id) => sftp.status(id, NO_SUCH_FILE));
+    sftp.on('OPEN', (id, path) => sftp.handle(id, Buffer.from(path)));
+    sftp.on('WRITE', (id, handle, _offset, text) => {
+      files.set(handle.toString(), text.toString());
+      sftp.status(id, OK);
+    });
+    sftp.on('CLOSE', (id) => sftp.status(id, OK));
+    sftp.on('RENAME', (id) => sftp.status(id, FAILURE));
+    sftp.on('REMOVE', (id, path) => sftp.status(id, files.delete(path) ? OK : NO_SUCH_FILE));
+  });
+  const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), '/folder/new');
+  await completeTask('sftpUpload', { ...upload, credentialId });
+  await expect.poll(() => [...files]).toEqual([['/folder/new', 'x']]);
+});
+
 test('a name that is no UTF-8 is passed over, and never stands for another', async () => {
   const folder = folderWith({ a: 'a', 'genuine-\ufffd': 'b', 'twin-\ufffd': 'c' });
   for (const name of ['twin-', 'only-'])
@@ -314,6 +333,7 @@ test.each(['sftpUpload', 'sftpDownload'] as const)(
     vi.advanceTimersByTime(60_000);
     expect((await silent.ended).message).toMatch(/^主机不再响应，连接已断开/);
     expectFiles(downloads, {});
+    await expect.poll(() => readdirSync(folder)).toEqual(['large']);
     await expect.poll(relay.openConnections).toBe(0);
   },
 );

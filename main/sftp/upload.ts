@@ -7,9 +7,15 @@ import { reportBytes, type Transfer } from '../task/transfer';
 import { logTree, moveFiles } from '../task/tree';
 import type { OverSftp } from './connection';
 import { ensureFolder } from './entries';
-import { writeRemoteFile } from './pieces';
+import { storeFile } from './store-file';
 
-async function uploadDir(overSftp: OverSftp, localPath: string, base: string, transfer: Transfer) {
+async function uploadDir(
+  credentialId: number,
+  overSftp: OverSftp,
+  localPath: string,
+  base: string,
+  transfer: Transfer,
+) {
   const { signal, addLog } = transfer;
   const tree = await scanDir(localPath, { followLinks: true, signal });
   logTree('上传', tree, addLog);
@@ -17,25 +23,26 @@ async function uploadDir(overSftp: OverSftp, localPath: string, base: string, tr
     await ensureFolder(sftp, base);
     for (const folder of tree.folders) await ensureFolder(sftp, joinRemotePath(base, folder));
     await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) =>
-      withLocalFile(path, (file) => writeRemoteFile(sftp, joinRemotePath(base, relativePath), file)),
+      withLocalFile(path, (file) => storeFile(credentialId, sftp, joinRemotePath(base, relativePath), file)),
     );
   });
 }
 
 /** Makes the remote path a copy of a local file, or puts into it what a local folder holds. */
 export async function uploadFile(
+  credentialId: number,
   overSftp: OverSftp,
   localPath: string,
   remotePath: string,
   transfer: Transfer,
 ) {
   const stats = await stat(localPath);
-  if (stats.isDirectory()) return uploadDir(overSftp, localPath, remotePath, transfer);
+  if (stats.isDirectory()) return uploadDir(credentialId, overSftp, localPath, remotePath, transfer);
   const { onProgress, addLog } = transfer;
   logUploadStart(localPath, stats.size, addLog);
   await withLocalFile(localPath, (file) => {
     const report = (written: number) => reportBytes(onProgress, '上传', written, file.size);
-    return overSftp((sftp) => writeRemoteFile(sftp, remotePath, file, report));
+    return overSftp((sftp) => storeFile(credentialId, sftp, remotePath, file, report));
   });
   addLog('上传完成');
 }
