@@ -7,8 +7,8 @@ export const titleBar = {
   windowMaximize: request<() => void>('window:maximize'),
   windowClose: request<() => void>('window:close'),
   windowIsMaximized: request<() => boolean>('window:is-maximized'),
-  /** What to ask before the window closes, while something in it would be lost; nothing with an empty text. */
-  windowAskOnClose: message<(question: string) => void>('window:ask-on-close'),
+  /** Names what would be lost with the window, which then asks before it closes; nothing with an empty text. */
+  windowAskOnClose: message<(loss: string) => void>('window:ask-on-close'),
   /** False while the window is minimised or hidden. Its page counts as visible all the same, so that terminals go on. */
   windowOnShown: event<(shown: boolean) => void>('window:shown'),
   windowOffShown: eventEnd('window:shown'),

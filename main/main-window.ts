@@ -17,6 +17,7 @@ export function createWindow(): void {
     height: 900,
     minWidth: 800,
     minHeight: 700,
+    isMain: true,
     onLink: openExternalUrl,
   });
   mainWindowRef = window;

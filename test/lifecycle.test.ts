@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { chmodSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -63,10 +64,25 @@ test('without a readable database the window opens all the same, and the file st
 
 test('a signal ends the console at once, whatever its windows would ask', async () => {
   const app = await openApp();
-  await app.page.evaluate(() => api.windowAskOnClose('有未保存的修改，确定要关闭吗？'));
+  await app.page.evaluate(() => api.windowAskOnClose('未保存的修改'));
   await app.page.evaluate(() => api.windowClose());
   await app.settled();
   expect(await app.close()).toBe(0);
+});
+
+test('the main window asks before it ends a task of this computer', async () => {
+  const server = createServer(() => {}).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const app = await openApp();
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/endless`;
+  await app.page.evaluate((url) => api.downloadExternal({ url }), url);
+  app.answerDialogs('取消', '确定');
+  await app.page.evaluate(() => api.windowClose());
+  await app.settled();
+  expect(await app.page.evaluate(() => api.taskList())).toMatchObject([{ status: 'running' }]);
+  await closeWindow(app.page);
+  expect(await app.exited).toBe(0);
+  server.close();
 });
 
 test('the SSH terminal opens once, and everything ends with the main window', async () => {

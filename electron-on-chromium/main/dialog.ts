@@ -59,8 +59,7 @@ function questionOf(args: unknown[]) {
   const { message, detail, title = '', buttons = ['OK'], defaultId = 0, cancelId = defaultId } = options;
   const answers = process.env.SHELL_DIALOG_ANSWERS;
   return {
-    /** Where nobody can be asked. */
-    answer: answers ? (nextAnswer(answers)[0] ?? '') : isHeadless ? '' : undefined,
+    answer: answers ? (nextAnswer(answers)[0] ?? '') : undefined,
     args: [
       '--list',
       '--hide-header',
@@ -76,8 +75,6 @@ function questionOf(args: unknown[]) {
   };
 }
 
-const reportMissing = (error: Error) => void console.error(error.message);
-
 export const dialog = {
   async showOpenDialog(...args: unknown[]): Promise<Electron.OpenDialogReturnValue> {
     const filePaths = await choosePaths('open', optionsOf(args));
@@ -89,15 +86,17 @@ export const dialog = {
     return { canceled: filePath === '', filePath };
   },
 
+  /** Fails where nobody can be asked. */
   async showMessageBox(...args: unknown[]): Promise<Electron.MessageBoxReturnValue> {
     const question = questionOf(args);
-    const chosen = question.answer ?? (await zenity(question.args).catch(reportMissing));
+    if (question.answer === undefined && isHeadless) throw new Error('没有可以显示对话框的桌面');
+    const chosen = question.answer ?? (await zenity(question.args));
     return { response: question.responseTo(chosen), checkboxChecked: false };
   },
 
   showMessageBoxSync(...args: unknown[]): number {
     const question = questionOf(args);
-    const ask = () => spawnSync('zenity', question.args, { encoding: 'utf8' }).stdout;
+    const ask = () => (isHeadless ? '' : spawnSync('zenity', question.args, { encoding: 'utf8' }).stdout);
     return question.responseTo(question.answer ?? ask());
   },
 

@@ -43,8 +43,11 @@ type Covered = Pick<
 /** A question that nobody answers would stop the page for ever; one that cannot be shown is answered with no. */
 async function answerPageDialog(type: string, message: string) {
   if (type !== 'confirm') return type !== 'prompt';
-  const { response } = await dialog.showMessageBox({ message, buttons: ['确定', '取消'], cancelId: 1 });
-  return response === 0;
+  const question = { message, buttons: ['确定', '取消'], cancelId: 1 };
+  const answer = await dialog
+    .showMessageBox(question)
+    .catch((error: Error) => void console.error(error.message));
+  return answer?.response === 0;
 }
 
 /** What the parts of this layer tell each other about a page; the application does not hear it. */

@@ -65,6 +65,11 @@ export class TaskManager {
     }));
   }
 
+  /** The ids of those that the end of the program would cut off. */
+  getUnfinished(): string[] {
+    return [...this._tasks.values()].filter(({ status }) => !isOver(status)).map(({ id }) => id);
+  }
+
   /** The live record: it changes while the job runs. */
   getTask(id: string): TaskRecord | null {
     return this._tasks.get(id) ?? null;

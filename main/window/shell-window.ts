@@ -19,6 +19,8 @@ interface WindowSize {
 
 export interface ShellWindowOptions extends WindowSize {
   title?: string;
+  /** The window that closes all others. */
+  isMain?: boolean;
   /** Lets the page embed web views. */
   webviewTag?: boolean;
   /** Takes the links that leave the page. */
@@ -71,7 +73,7 @@ function fitToScreen({ width, height, minWidth, minHeight }: WindowSize): Window
 
 /** A frameless window of the application: hidden until its page can be shown, and never left by its page. */
 export function createShellWindow(options: ShellWindowOptions, route = ''): BrowserWindow {
-  const { title, webviewTag = false, onLink } = options;
+  const { title, isMain = false, webviewTag = false, onLink } = options;
   const window = new BrowserWindow({
     ...fitToScreen(options),
     title,
@@ -92,7 +94,7 @@ export function createShellWindow(options: ShellWindowOptions, route = ''): Brow
     },
   });
   reportState(window);
-  askBeforeClosing(window);
+  askBeforeClosing(window, isMain);
   window.once('ready-to-show', () => window.show());
   // The one page of all windows would put its own title there.
   if (title) window.on('page-title-updated', (event) => event.preventDefault());

@@ -25,6 +25,7 @@ function setUp(path = '/www') {
     upload: vi.fn<(nodeId: number, file: UploadFileOptions) => Promise<{ success: boolean }>>(async () => ({
       success: true,
     })),
+    closing: vi.fn<(loss: string) => void>(),
   };
   stubApi({
     transportHttp: async (_nodeId, options) => {
@@ -34,6 +35,7 @@ function setUp(path = '/www') {
     uploadFile: node.upload,
     uploadCancel: async () => true,
     uploadOnProgress: () => () => {},
+    windowAskOnClose: node.closing,
   });
   const folder = shallowRef({ nodeId: '1', path });
   const list = useUploadList(() => folder.value);
@@ -128,6 +130,7 @@ test('a failure does not stop the run, and the next run sends only what failed',
   node.upload.mockResolvedValueOnce({ success: false });
   add('a', 'b');
   await startUpload();
+  expect(node.closing.mock.calls).toEqual([['未完成的上传（会中断）'], ['']]);
   await startUpload();
   expect(sent()).toEqual(['1 /www a', '1 /www b', '1 /www a']);
   expect(toasts).toEqual(['上传完成！成功 1 个，失败 1 个', '上传完成！成功 2 个文件']);

@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import { useBridgeEvent } from '@/composables/useBridgeEvent';
+import { askBeforeClosing } from '@/lib/closeQuestion';
 import { cleanIpcError, confirmed, toast } from '@/lib/feedback';
 import { uploadFile } from '../api';
 import type { NodeFolder } from '../entries';
@@ -65,7 +66,7 @@ export function useUploadRun(folder: () => NodeFolder, list: UploadList, onUploa
       if (!(await list.approve(rows))) return;
       isPreparing.value = false;
       isUploading.value = true;
-      await run(nodeId, rows);
+      await run(nodeId, rows).finally(askBeforeClosing('未完成的上传（会中断）'));
     } catch (failure) {
       list.report('error', cleanIpcError(failure, '上传异常'));
     } finally {
