@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { X509Certificate } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer as createWebServer, type RequestListener, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
@@ -22,6 +22,9 @@ const PAGE = `<!doctype html><title>第一页</title><link rel="icon" href="/ico
 const SELECT = `<body style="margin:0"><select style="height:30px" onchange="document.title = this.value">
   <option>一<option disabled>二<option hidden>三<optgroup label="组"><option>四</optgroup></select>`;
 
+const FILE_FIELDS = `<body style="margin:0" onchange="document.title = [...event.target.files].map(({ name, size }) => name + size)">
+  <input type="file" multiple style="display:block;height:30px"><input type="file" webkitdirectory style="height:30px">`;
+
 const serve: RequestListener = (request, response) => {
   const path = request.url!;
   response.setHeader('content-type', 'text/html; charset=utf-8');
@@ -30,6 +33,7 @@ const serve: RequestListener = (request, response) => {
   else if (path === '/counting')
     response.end('<p>0</p><script>setInterval(() => document.querySelector("p").textContent++, 20)</script>');
   else if (path === '/select') response.end(SELECT);
+  else if (path === '/fields') response.end(FILE_FIELDS);
   else if (path === '/second') response.end('<title>第二页</title>');
   else if (path.startsWith('/file')) {
     response.setHeader('content-disposition', 'attachment; filename="data.bin"');
@@ -133,13 +137,17 @@ test('a web view loads, tells what happens and goes back', async () => {
   await expect.poll(async () => (await seen()).popups).toEqual([`${site}/popup`]);
   await sample.page.mouse.click(x + 250, y + 50);
   await sample.page.keyboard.type('Aé1');
+  const devtools = await sample.page.context().newCDPSession(sample.page);
+  // An input method turns the comma into a sign of its own.
+  const comma = { key: ',', windowsVirtualKeyCode: 188, text: '，' };
+  await devtools.send('Input.dispatchKeyEvent', { type: 'keyDown', ...comma });
   const typed = () =>
     sample.run(
       ({ webContents }, view) =>
         webContents.fromId(view)!.executeJavaScript('document.querySelector("input").value'),
       id,
     );
-  await expect.poll(typed).toBe('Aé1');
+  await expect.poll(typed).toBe('Aé1，');
 
   await sample.page.mouse.click(x + 50, y + 50);
   await expect.poll(() => stateOf(id)).toEqual(['第二页', true, false]);
@@ -193,6 +201,26 @@ test('a select shows its list and takes a choice from it', async () => {
 
   for (const key of ['Space', 'ArrowUp', 'Enter']) await sample.page.keyboard.press(key);
   await expect.poll(async () => (await stateOf(id))[0]).toBe('一');
+});
+
+test('a page takes chosen files and the files of a chosen folder', async () => {
+  const folder = join(sample.profile, 'chosen');
+  mkdirSync(folder);
+  for (const name of ['a', 'b', 'c']) writeFileSync(join(folder, name), name);
+  sample.answerDialogs([join(folder, 'a'), join(folder, 'b')].join('\t'), '', folder);
+  const id = await openView(`${site}/fields`);
+  const { x, y } = (await sample.page.locator('webview').boundingBox())!;
+  const choose = (top: number) => sample.page.mouse.click(x + 20, y + top);
+  const chosen = async () =>
+    String((await stateOf(id))[0])
+      .split(',')
+      .sort();
+  await choose(15);
+  await expect.poll(chosen).toEqual(['a1', 'b1']);
+  // The operator has changed his mind, and chooses again.
+  await choose(45);
+  await choose(45);
+  await expect.poll(chosen).toEqual(['a1', 'b1', 'c1']);
 });
 
 test('an address that Chromium takes and Node does not loads like any other', async () => {

@@ -4,6 +4,7 @@ import { openViewPage, type Page } from '../chromium/pages';
 import { isHeadless } from '../commandLine';
 import type { KeyInput, ViewInput, ViewOptions, ViewSize } from '../messages';
 import { app } from './app';
+import { dialog } from './dialog';
 import { isKeyKept } from './inputEvents';
 import { internalIpc } from './ipcMain';
 import { readScript, WATCHERS_WORLD } from './pageScripts';
@@ -60,6 +61,20 @@ function tellHost(host: WebContents, view: WebContents) {
   view.signals.on('focus', () => host.signals.emit('focus'));
 }
 
+/** A web view has no dialogs of its own. */
+async function chooseFiles(
+  devtools: Page['devtools'],
+  { mode, backendNodeId }: Protocol.Page.FileChooserOpenedEvent,
+) {
+  if (!backendNodeId) return;
+  const { node } = await devtools.send('DOM.describeNode', { backendNodeId });
+  const kind = node.attributes?.includes('webkitdirectory') ? 'openDirectory' : 'openFile';
+  const { filePaths } = await dialog.showOpenDialog({
+    properties: mode === 'selectMultiple' ? [kind, 'multiSelections'] : [kind],
+  });
+  if (filePaths.length) await devtools.send('DOM.setFileInputFiles', { files: filePaths, backendNodeId });
+}
+
 async function createView(host: WebContents, { src, partition, allowsPopups, ...size }: ViewOptions) {
   if (isPrevented(host, 'will-attach-webview', {}, {}, { src, partition }))
     throw new Error('The web view is refused.');
@@ -70,9 +85,13 @@ async function createView(host: WebContents, { src, partition, allowsPopups, ...
     devtools.on('Page.screencastFrame', ({ data, sessionId }) => {
       host.sendInternal('view:frame', view.id, Buffer.from(data, 'base64'), sessionId);
     });
+    devtools.on('Page.fileChooserOpened', (chooser) => {
+      chooseFiles(devtools, chooser).catch((error: Error) => console.error(error.message));
+    });
     const watcher = { source: readScript('viewWatcher'), worldName: WATCHERS_WORLD };
     await Promise.all([
       devtools.send('Page.addScriptToEvaluateOnNewDocument', watcher),
+      devtools.send('Page.setInterceptFileChooserDialog', { enabled: true }),
       devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true }),
     ]);
   });

@@ -47,10 +47,11 @@ function textOf({ key, ctrlKey, metaKey }: KeyboardEvent) {
 
 /** The focus lies in a text field, so that input methods and pasted text arrive too. */
 function forwardKeys(field: HTMLTextAreaElement, send: Send) {
+  /** A key that waits for its character, of which an input method may have made another. */
+  let pressed: object | undefined;
   const press = (type: 'keyDown' | 'keyUp') => (event: KeyboardEvent) => {
     const isPaste = event.ctrlKey && event.key.toLowerCase() === 'v';
     if (event.isComposing || event.key === 'Process' || isPaste) return;
-    event.preventDefault();
     const text = type === 'keyDown' ? textOf(event) : undefined;
     const params = {
       type: type === 'keyDown' && text === undefined ? 'rawKeyDown' : type,
@@ -61,13 +62,24 @@ function forwardKeys(field: HTMLTextAreaElement, send: Send) {
       autoRepeat: event.repeat,
       text,
     };
+    if (text === event.key && !event.altKey) return void (pressed = params);
+    event.preventDefault();
     send({ method: 'Input.dispatchKeyEvent', params });
   };
+  function typeCharacter(event: KeyboardEvent) {
+    event.preventDefault();
+    const text = String.fromCharCode(event.charCode);
+    // One that ends a word of the input method comes without a key.
+    if (pressed) send({ method: 'Input.dispatchKeyEvent', params: { ...pressed, text } });
+    else send({ method: 'Input.insertText', params: { text } });
+    pressed = undefined;
+  }
   function insertText() {
     if (field.value) send({ method: 'Input.insertText', params: { text: field.value } });
     field.value = '';
   }
   field.addEventListener('keydown', press('keyDown'));
+  field.addEventListener('keypress', typeCharacter);
   field.addEventListener('keyup', press('keyUp'));
   field.addEventListener('compositionend', insertText);
   field.addEventListener('input', (event) => {
