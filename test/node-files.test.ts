@@ -129,9 +129,13 @@ test('a text keeps its line ends, and its edits when a save fails', async () => 
   await press(row(name), '编辑');
   const editor = page.getByLabel('文件内容');
   await editor.waitFor();
+  await page.keyboard.press('Tab');
   await page.keyboard.press('x');
   await app.shows('有未保存的修改');
-  await editor.press('Backspace');
+  expect(await editor.inputValue()).toBe('\tx一\n二\n');
+  await page.keyboard.press('Shift+Tab');
+  expect(await editor.evaluate((field) => field === document.activeElement)).toBe(false);
+  for (let undone = 0; undone < 2; undone++) await editor.press('Backspace');
   expect(await app.button('保存').isDisabled()).toBe(true);
 
   await editor.fill('一\n二\n三\n');
