@@ -36,7 +36,7 @@ function typeOf(name: string, stats: Stats): string {
 }
 
 const infoOf = (stats: Stats) => ({
-  modified: stats.mtime.toISOString().slice(0, 19).replace('T', ' '),
+  modified: stats.mtime.toLocaleString('sv'),
   permissions: (stats.mode & 0o777).toString(8),
 });
 

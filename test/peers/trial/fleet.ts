@@ -59,7 +59,9 @@ export async function startTrialFleet(
   addSampleDatabases(general);
   installEnvironments(general);
   addSampleBackups(general, 'php-blog');
-  general.containers.run({ name: 'crashing-app', image: 'nginx:1.29.4' }).state = 'restarting';
+  const crashing = general.containers.run({ name: 'crashing-app', image: 'nginx:1.29.4' });
+  crashing.state = 'restarting';
+  crashing.log += 'nginx: [emerg] host not found in upstream "app" in /etc/nginx/conf.d/default.conf:3\n';
   for (const instance of INSTANCES) nodes.get(904)!.virt.add(instance);
 
   await setUpL2(page, [901, 903]);

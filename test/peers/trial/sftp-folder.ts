@@ -54,9 +54,12 @@ export function serveFolder(sftp: SFTPWrapper, root: string): void {
   const answer =
     <Args extends unknown[]>(work: (id: number, ...args: Args) => Promise<void>) =>
     (id: number, ...args: Args) =>
-      work(id, ...args).catch(({ code }: NodeJS.ErrnoException) =>
-        sftp.status(id, code === 'ENOENT' ? STATUS_CODE.NO_SUCH_FILE : STATUS_CODE.FAILURE),
-      );
+      work(id, ...args)
+        .catch(({ code }: NodeJS.ErrnoException) =>
+          sftp.status(id, code === 'ENOENT' ? STATUS_CODE.NO_SUCH_FILE : STATUS_CODE.FAILURE),
+        )
+        // A console that has what it wanted ends its connection, and no reply reaches it any more.
+        .catch(() => {});
   const confirm = <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) =>
     answer<Args>(async (id, ...args) => {
       await work(...args);

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { symlinkSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { database } from '../../../main/core/database';
 import { withSftp } from '../../../main/sftp/connection';
 import { registerSftpIpc } from '../../../main/sftp/requests';
@@ -55,6 +55,18 @@ test('everything in the folder can be uploaded, renamed, fetched and deleted', a
   expectFiles(join(downloads, 'renamed'), files);
   for (const path of ['/renamed', '/taken']) await completeTask('sftpDelete', { credentialId, path });
   expect(await namesIn('/')).toEqual([]);
+});
+
+test('a console that leaves before the last reply does not end the server', async () => {
+  const failures: unknown[] = [];
+  const note = (failure: unknown) => void failures.push(failure);
+  process.on('unhandledRejection', note);
+  onTestFinished(() => void process.off('unhandledRejection', note));
+  plant(server.files, { 'trial.txt': 'trial' });
+  for (let preview = 0; preview < 20; preview++)
+    await request('sftpPreview', { credentialId, remotePath: '/trial.txt' });
+  await completeTask('sftpDelete', { credentialId, path: '/trial.txt' });
+  expect(failures).toEqual([]);
 });
 
 test('neither dots nor links lead out of the folder', async () => {
