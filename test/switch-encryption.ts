@@ -41,5 +41,6 @@ const readable = stored.filter((config, number) => config === secret(number)).le
 console.log(`${status === null ? 'off' : status ? 'on' : 'locked'}, ${readable} of ${SECRETS} readable`);
 
 dieBeforeFileOperation(Number(DIES_AT));
-if (CHANGE === 'enable') await enableEncryption(PASSWORD, ignore, ignore);
-if (CHANGE === 'device' || CHANGE === 'password') await disableEncryption(CHANGE, PASSWORD, ignore, ignore);
+const isOn = status !== null;
+if (CHANGE === 'enable' && !isOn) await enableEncryption(PASSWORD, ignore, ignore);
+if (CHANGE === 'password' && isOn) await disableEncryption(CHANGE, PASSWORD, ignore, ignore);
