@@ -85,6 +85,9 @@ test('a container and a blank machine are created, and a refusal keeps the form'
   await app.button('创建第一个实例').click();
   await app.shows('环境就绪');
   await page.getByLabel('实例名称').fill('web');
+  // What a blank disk fills in is no limit of the container that is created in its place.
+  for (const choice of ['空白磁盘', '镜像库', '容器实例'])
+    await page.getByText(choice, { exact: true }).click();
   await app.choose('发行版', 'Ubuntu');
   await page.getByLabel('登录密码').fill(' s3cret ');
   await app.button('+ 添加').click();
