@@ -35,6 +35,7 @@ test.each<[stored: object, edit: Partial<RouteRow>, saved: object]>([
   [BOTH, { path: '/b' }, { ...BOTH, path: '/b' }],
   [REFUSED, { path: '/b' }, { ...REFUSED, path: '/b' }],
   [BOTH, { port: 8443 }, { ...BOTH, backend: 'https://other:8443', backends: [] }],
+  [{ backend: 'http://app:80/' }, { port: 81 }, { backend: 'http://app:81', backends: [] }],
   [BOTH, { host: '' }, { path: '/a', backend: '', backends: [] }],
   [FULL, { healthInterval: '', healthUri: '/up' }, { ...FULL, health: { status: 204, uri: '/up' } }],
   [FULL, { healthInterval: '' }, { ...FULL, health: undefined }],

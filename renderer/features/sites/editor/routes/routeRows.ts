@@ -1,4 +1,11 @@
-import { checkBackend, composeBackendURL, parseBackendURL, portOf, type BackendAddress } from '../../address';
+import {
+  checkBackend,
+  composeBackendURL,
+  parseBackendURL,
+  portOf,
+  withASCIIHost,
+  type BackendAddress,
+} from '../../address';
 import { isObject, readRoute, type Loose } from '../../fields';
 import type { SiteRoute } from '../../types';
 
@@ -85,6 +92,8 @@ const addressesOf = ({ backend, backends }: SiteRoute) => [backend, ...backends]
 export function toStored(row: RouteRow): unknown {
   const now = toBackend(row);
   const before = toBackend(row.stored ? openRoute(row.stored) : newRouteRow());
+  // The box may still hold the bare "/" that was stored with the host.
+  if (now.backend !== before.backend) now.backend = withASCIIHost(now.backend);
   const known = addressesOf(before);
   addressesOf(now)
     .filter((address) => !known.includes(address))
