@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { splitTypedAddress, toASCIIAddress, toASCIIHost } from './toASCIIHost';
+import { BETWEEN_NAMES, splitTypedAddress, toASCIIAddress, toASCIIHost } from './toASCIIHost';
 
 test.each([
   [' 例子.测试 ', 'xn--fsqu00a.xn--0zwm56d'],
@@ -53,4 +53,15 @@ test.each([
   ['a:22/b', undefined],
 ])('%j goes into the boxes for host and port as %j', (typed, parts) => {
   expect(splitTypedAddress(typed)).toEqual(parts);
+});
+
+test('a list is taken apart, but not the query of a pasted address in it', () => {
+  const typed = 'a.test,b.test、https://c.test/?ids=1,2;3 d.test； e.test';
+  expect(typed.split(BETWEEN_NAMES)).toEqual([
+    'a.test',
+    'b.test',
+    'https://c.test/?ids=1,2;3',
+    'd.test',
+    'e.test',
+  ]);
 });
