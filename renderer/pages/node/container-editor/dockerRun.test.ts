@@ -57,6 +57,7 @@ test.each([
   ['-e A -e ""', { env: [{ key: 'A', value: '' }] }],
   ['-v data -v data:relative -v c:/one:ro', { volumes: ['/one'] }],
   ['-v C:/srv/db:/var/lib/mysql -v D:\\www:/www:ro', { volumes: ['/var/lib/mysql', '/www'] }],
+  ['--env-file C:/srv/app.env', { nodePaths: ['C:/srv/app.env'] }],
   [
     '-v /srv/conf:/etc/conf:ro -v data:/data -v /cache -v "$PWD:/app" --env-file ./app.env --device /dev/dri:/dev/dri',
     {

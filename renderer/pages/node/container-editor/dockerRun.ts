@@ -108,6 +108,8 @@ function applyOption(form: ContainerEditorForm, { name, value }: Option): void {
       addMount(form, parseMountValue(value));
       break;
     case '--env-file':
+      form.nodePaths.push(value);
+      break;
     case '--device':
       form.nodePaths.push(value.split(':')[0]!);
       break;
