@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { checkBackend, composeBackendURL, onHostChange, onSchemeChange, withASCIIHost } from './address';
+import {
+  checkBackend,
+  composeBackendURL,
+  onHostChange,
+  onSchemeChange,
+  parseBackendURL,
+  withASCIIHost,
+} from './address';
 
 test.each([
   ['https://例子.测试', 'https://xn--fsqu00a.xn--0zwm56d:81'],
@@ -37,6 +44,15 @@ test.each<[steps: (string | number)[], port: number]>([
     else onHostChange(Object.assign(address, { host: step }));
   }
   expect(address.port).toBe(port);
+});
+
+test.each([
+  ['https://api.test/', 'https://api.test:443'],
+  ['10.0.0.2', 'http://10.0.0.2:3000'],
+])('%s takes the place of a stored back end as %s', (typed, backend) => {
+  const address = { ...parseBackendURL('http://10.0.0.1:3000'), host: typed };
+  onHostChange(address);
+  expect(composeBackendURL(address)).toBe(backend);
 });
 
 test.each([

@@ -7,7 +7,7 @@ export interface BackendAddress {
   host: string;
   /** Null while its box is empty. */
   port: number | null;
-  /** The port that came with an address in the host's box. Any other one is the operator's choice. */
+  /** The port that came with the stored address or one in the host's box. Any other is the operator's choice. */
   givenPort?: number;
 }
 
@@ -40,7 +40,7 @@ function splitURL(text: string) {
 
 export function parseBackendURL(text: string): BackendAddress {
   const { scheme, host, port = portOf(scheme) } = splitURL(text);
-  return { scheme, host, port };
+  return { scheme, host, port, givenPort: port };
 }
 
 /** Empty without a host. */
