@@ -232,7 +232,11 @@ test('the mail account is saved, tested and cleared, and a refusal keeps what wa
   await open('告警通知', '告警通知');
   await card.getByText('已配置 noreply@example.com').waitFor();
   await card.getByLabel('发件邮箱').fill('ops@example.com');
-  await card.getByLabel('SMTP 主机').fill('smtp.example.com:587');
+  const host = card.getByLabel('SMTP 主机');
+  await host.fill('smtp.example.com:5');
+  // So does the browser when another program comes to the front.
+  for (const event of ['change', 'blur']) await host.dispatchEvent(event);
+  await host.pressSequentially('87');
   await button(card, '保存').click();
   await button(app.dialog('提示'), '取消').click();
   expect(await card.getByLabel('端口').inputValue()).toBe('587');
