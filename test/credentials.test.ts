@@ -228,7 +228,15 @@ test('what is wrong is said beside its field, and nothing that was typed is lost
   await app.shows('请选择凭证类型');
   await type({ 名称: '跳板机' });
   await choose('类型', '通用SSH');
-  await type({ 主机地址: '10.0.0.1', 端口: '70000' });
+  await type({ 主机地址: '10.0.0.1:2' });
+  await page.getByLabel('主机地址').evaluate((field) => {
+    // So does the browser when another program comes to the front.
+    document.hasFocus = () => false;
+    field.dispatchEvent(new Event('change'));
+    Reflect.deleteProperty(document, 'hasFocus');
+  });
+  await page.keyboard.insertText('2');
+  await type({ 端口: '70000' });
   await press('Enter');
   await app.shows('端口范围 1~65535');
   expect(await page.getByLabel('端口').inputValue()).toBe('70000');
