@@ -220,23 +220,42 @@ test('a server without room for another file or folder is said to be full', asyn
     });
 });
 
-test('a file whose name is taken during its upload, or cannot be given at its end, is written in place', async () => {
+test.each<[string, (request: 'open' | 'rename', path: string) => boolean]>([
+  ['whose name is taken meanwhile', (request, path) => request === 'rename' && path === '/folder/new'],
+  ['that may have no other name', (request, path) => request === 'open' && path !== '/folder/new'],
+])('an uploaded file %s is written in place', async (_case, isRefused) => {
   const { OK, FAILURE, NO_SUCH_FILE } = ssh.utils.sftp.STATUS_CODE;
   const files = new Map<string, string>();
   const { credentialId } = await serverThat((sftp) => {
     sftp.on('LSTAT', (id) => sftp.status(id, NO_SUCH_FILE));
-    sftp.on('OPEN', (id, path) => sftp.handle(id, Buffer.from(path)));
+    sftp.on('OPEN', (id, path) => {
+      if (isRefused('open', path)) return sftp.status(id, FAILURE);
+      files.set(path, '');
+      sftp.handle(id, Buffer.from(path));
+    });
     sftp.on('WRITE', (id, handle, _offset, text) => {
       files.set(handle.toString(), text.toString());
       sftp.status(id, OK);
     });
     sftp.on('CLOSE', (id) => sftp.status(id, OK));
-    sftp.on('RENAME', (id) => sftp.status(id, FAILURE));
+    sftp.on('RENAME', (id, from, to) => {
+      if (isRefused('rename', to)) return sftp.status(id, FAILURE);
+      files.set(to, files.get(from)!);
+      sftp.status(id, files.delete(from) ? OK : NO_SUCH_FILE);
+    });
     sftp.on('REMOVE', (id, path) => sftp.status(id, files.delete(path) ? OK : NO_SUCH_FILE));
   });
   const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), '/folder/new');
   await completeTask('sftpUpload', { ...upload, credentialId });
-  await expect.poll(() => [...files]).toEqual([['/folder/new', 'x']]);
+  expect([...files]).toEqual([['/folder/new', 'x']]);
+});
+
+test('an account that may only upload is left with nothing else', async () => {
+  const credentialId = await otherServer({ settings: ['ForceCommand internal-sftp -P remove,rename'] });
+  const files = { a: 'a', b: 'b' };
+  const remote = folderWith();
+  await completeTask('sftpUpload', { ...uploadOf(folderWith(files), remote), credentialId });
+  expectFiles(remote, files);
 });
 
 test('a name that is no UTF-8 is passed over, and never stands for another', async () => {

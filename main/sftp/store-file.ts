@@ -9,14 +9,42 @@ import { withSftp } from './connection';
 import { writeRemoteFile } from './pieces';
 
 const NO_SUCH_FILE = 2;
+const PERMISSION_DENIED = 3;
 /** How long to wait before each try to reach a server whose connection has broken. */
 const RETRY_MINUTES = [0, 1, 5, 30];
 
-const isNew = (sftp: SftpChannel, path: string) =>
-  sftp.lstat(path).then(
+const failsWith = (request: Promise<unknown>, status: number) =>
+  request.then(
     () => false,
-    (error: unknown) => hasStatus(error, NO_SUCH_FILE),
+    (error: unknown) => hasStatus(error, status),
   );
+
+/** A name in the same folder, for a file that is not whole yet. */
+const partialPath = (path: string) => joinRemotePath(posix.dirname(path), `.${randomUUID()}.part`);
+
+/** Tries it with an empty file, since an account that may only upload could not even remove a whole one. */
+async function tryRenaming(sftp: SftpChannel, path: string): Promise<boolean> {
+  const [first, second] = [partialPath(path), partialPath(path)];
+  if (await failsWith(sftp.unlink(first), PERMISSION_DENIED)) return false;
+  try {
+    await sftp.close(await sftp.openToWrite(first));
+    await sftp.rename(first, second);
+    await sftp.unlink(second);
+    return true;
+  } catch {
+    await sftp.unlink(first).catch(() => {});
+    return false;
+  }
+}
+
+/** By connection: whether a file may get its name later. */
+const renaming = new WeakMap<SftpChannel, Promise<boolean>>();
+
+function allowsRenaming(sftp: SftpChannel, path: string): Promise<boolean> {
+  const outcome = renaming.get(sftp) ?? tryRenaming(sftp, path);
+  renaming.set(sftp, outcome);
+  return outcome;
+}
 
 /** On a connection of its own: that of a cancelled or broken upload is gone. */
 async function removeRest(credentialId: number, path: string): Promise<void> {
@@ -40,8 +68,8 @@ export async function storeFile(
   file: LocalFile,
   onWritten?: (bytes: number) => void,
 ): Promise<void> {
-  if (await isNew(sftp, path)) {
-    const partial = joinRemotePath(posix.dirname(path), `.${randomUUID()}.part`);
+  if ((await failsWith(sftp.lstat(path), NO_SUCH_FILE)) && (await allowsRenaming(sftp, path))) {
+    const partial = partialPath(path);
     try {
       await writeRemoteFile(sftp, partial, file, onWritten);
       return await sftp.rename(partial, path);
@@ -50,7 +78,7 @@ export async function storeFile(
         void removeRest(credentialId, partial);
         throw error;
       }
-      // Somebody has taken the name meanwhile, or the server allows no other one.
+      // Somebody has taken the name meanwhile.
       await sftp.unlink(partial).catch(() => {});
     }
   }
