@@ -41,6 +41,9 @@ const isTextKey = ({ type, key, keyCode, isComposing, ctrlKey, altKey, metaKey }
     ['Dead', 'AltGraph'].includes(key) ||
     (key.length === 1 && !ctrlKey && !altKey && !metaKey));
 
+const isControlLetter = ({ type, keyCode, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent) =>
+  type === 'keydown' && keyCode >= 65 && keyCode <= 90 && ctrlKey && !shiftKey && !altKey && !metaKey;
+
 /**
  * Sends what input methods, emoji panels and the like put into the hidden field. The emulator would look there later,
  * when the next characters have already been sent.
@@ -123,7 +126,13 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
     // The emulator sends the character, which must not get into the field as well.
     if (event.type === 'keypress') event.preventDefault();
     // The page's own pasting follows, which the emulator takes as a paste.
-    return !isPaste(event) && !isTextKey(event);
+    if (isPaste(event)) return false;
+    // Some input methods leave Ctrl+C and the like to the program, also amid a word. The emulator would send that, too.
+    if (event.isComposing && isControlLetter(event)) {
+      event.preventDefault();
+      terminal.input(String.fromCharCode(event.keyCode - 64));
+    }
+    return !isTextKey(event);
   });
   terminal.onData((text) => {
     // A key that ends a composition sends its text once more, of which nothing is left.
