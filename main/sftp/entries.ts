@@ -63,13 +63,15 @@ export const createFolder = (sftp: SftpChannel, path: string): Promise<void> =>
     explainFailedWrite(error);
   });
 
-export async function ensureFolder(sftp: SftpChannel, path: string): Promise<void> {
-  const isReady = await sftp.mkdir(path).then(
+/** Returns whether the folder is new, and so empty. */
+export async function ensureFolder(sftp: SftpChannel, path: string): Promise<boolean> {
+  const isNew = await sftp.mkdir(path).then(
     () => true,
-    () => isFolder(sftp, path),
+    () => false,
   );
   // A second refusal is explained.
-  if (!isReady) await createFolder(sftp, path);
+  if (!isNew && !(await isFolder(sftp, path))) await createFolder(sftp, path);
+  return isNew;
 }
 
 /** Gives an entry a free name. Left to themselves, many servers replace the file that has it. */

@@ -60,15 +60,22 @@ async function removeRest(credentialId: number, path: string): Promise<void> {
   }
 }
 
+interface StoreOptions {
+  onWritten?: (bytes: number) => void;
+  /** True where the server need not be asked. */
+  isNew?: boolean;
+}
+
 /** Uploads a file. One that is new on the server has its name only when it is whole; another is written in place. */
 export async function storeFile(
   credentialId: number,
   sftp: SftpChannel,
   path: string,
   file: LocalFile,
-  onWritten?: (bytes: number) => void,
+  { onWritten, isNew }: StoreOptions = {},
 ): Promise<void> {
-  if ((await failsWith(sftp.lstat(path), NO_SUCH_FILE)) && (await allowsRenaming(sftp, path))) {
+  const isFree = isNew || (await failsWith(sftp.lstat(path), NO_SUCH_FILE));
+  if (isFree && (await allowsRenaming(sftp, path))) {
     const partial = partialPath(path);
     try {
       await writeRemoteFile(sftp, partial, file, onWritten);

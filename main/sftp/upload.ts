@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { posix } from 'node:path';
 import { withLocalFile } from '../storage/local-files';
 import { joinRemotePath } from '../storage/names';
 import { scanDir } from '../storage/scan';
@@ -20,11 +21,14 @@ async function uploadDir(
   const tree = await scanDir(localPath, { followLinks: true, signal });
   logTree('上传', tree, addLog);
   await overSftp(async (sftp) => {
-    await ensureFolder(sftp, base);
-    for (const folder of tree.folders) await ensureFolder(sftp, joinRemotePath(base, folder));
-    await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) =>
-      withLocalFile(path, (file) => storeFile(credentialId, sftp, joinRemotePath(base, relativePath), file)),
-    );
+    const newFolders = new Set<string>();
+    for (const folder of [base, ...tree.folders.map((path) => joinRemotePath(base, path))])
+      if (await ensureFolder(sftp, folder)) newFolders.add(folder);
+    await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) => {
+      const remotePath = joinRemotePath(base, relativePath);
+      const isNew = newFolders.has(posix.dirname(remotePath));
+      return withLocalFile(path, (file) => storeFile(credentialId, sftp, remotePath, file, { isNew }));
+    });
   });
 }
 
@@ -41,8 +45,8 @@ export async function uploadFile(
   const { onProgress, addLog } = transfer;
   logUploadStart(localPath, stats.size, addLog);
   await withLocalFile(localPath, (file) => {
-    const report = (written: number) => reportBytes(onProgress, '上传', written, file.size);
-    return overSftp((sftp) => storeFile(credentialId, sftp, remotePath, file, report));
+    const onWritten = (written: number) => reportBytes(onProgress, '上传', written, file.size);
+    return overSftp((sftp) => storeFile(credentialId, sftp, remotePath, file, { onWritten }));
   });
   addLog('上传完成');
 }
