@@ -5,7 +5,7 @@ const IPV6 = /^\[?([\da-f:]+|[\da-f]*:[\da-f:]+%[\w.-]+)\]?$/i;
 const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
 
 /** What stands between the names or addresses of a typed list. The query of a pasted address may hold a comma. */
-export const BETWEEN_NAMES = /(?:[\s，、；]|(?<![?#]\S*)[,;])+/;
+export const BETWEEN_NAMES = /(?:[\s，、；]|(?<![?#]\S{0,500})[,;])+/;
 
 const invalid = (typed: string) => new Error(`“${typed}”不是有效的域名或地址`);
 
