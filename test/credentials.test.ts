@@ -324,4 +324,12 @@ test('a DNS key reaches the L2 master, a refusal is one, and a late answer close
     { provider: 'tencent', config: { secretId: 'id', secretKey: 'key' } },
     { provider: 'aliyun', config: { accessKeyId: 'id', accessKeySecret: 'key' } },
   ]);
+
+  await row('腾讯云密钥').getByRole('button', { name: '编辑' }).click();
+  await type({ SecretId: 'id', SecretKey: 'new' });
+  await Promise.all([
+    app.shows('如果 L2 辅助主控有该凭证，请重新“同步L2”，否则证书无法续期'),
+    press('Enter'),
+  ]);
+  await press('Escape');
 });
