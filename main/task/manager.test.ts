@@ -48,6 +48,17 @@ test('a cancelled task stays cancelled, however its job ends', async () => {
   );
 });
 
+test('progress that comes after the end changes nothing', async () => {
+  let report!: Parameters<TaskExecutor>[2];
+  const { task, ended } = run(async (_id, _signal, onProgress) => {
+    report = onProgress;
+    throw new Error('站点不存在');
+  });
+  await ended;
+  report(100, '上传中 100%');
+  expect(task).toMatchObject({ status: 'failed', message: '站点不存在', progress: 0 });
+});
+
 test('the log keeps its end, in entries and in bytes', async () => {
   const many = run(async (_id, _signal, _progress, log) => {
     for (let line = 1; line <= 1001; line++) log(`第 ${line} 行`);

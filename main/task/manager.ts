@@ -104,8 +104,10 @@ export class TaskManager {
     const log = writeLog(task.logs);
     const controller = task.cancellable ? new AbortController() : undefined;
     if (controller) this._abortControllers.set(id, controller);
-    const onProgress: OnProgress = (progress, message) =>
-      change(task, { progress, ...(message && { message }) });
+    const onProgress: OnProgress = (progress, message) => {
+      // An upload that was refused may still be sending.
+      if (!isOver(task.status)) change(task, { progress, ...(message && { message }) });
+    };
     const addLog: AddLog = (message) => {
       log.add(message);
       change(task, {});
