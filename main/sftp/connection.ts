@@ -9,6 +9,8 @@ const SUPPORTED_TYPES = ['ssh', 'ssh-sftp'];
 const CONNECT_TIMEOUT_MS = 15_000;
 
 export interface Sftp extends SftpChannel {
+  /** What it has logged in with. */
+  credentialId: number;
   /** Another channel on the same connection, opened once; none where the server refuses it. */
   secondChannel(): Promise<SftpChannel | undefined>;
 }
@@ -59,15 +61,15 @@ async function openChannel(client: Client, ask: Ask, onEnd = () => {}): Promise<
   return wrapChannel(sftp, ask);
 }
 
-async function connectSftp(target: SshTarget, signal: AbortSignal, idleLimit?: number) {
-  const client = await connectSsh(target, signal).catch(failWith('SSH 连接失败'));
+async function connectSftp(credentialId: number, signal: AbortSignal, idleLimit?: number) {
+  const client = await connectSsh(resolveSshConfig(credentialId), signal).catch(failWith('SSH 连接失败'));
   const ask = askOver(client, idleLimit);
   let isOpen = true;
   const onEnd = () => void (isOpen = false);
   const channel = await openChannel(client, ask, onEnd).catch(failWith('获取 SFTP 会话失败'));
   let second: Promise<SftpChannel | undefined> | undefined;
   const secondChannel = () => (second ??= openChannel(client, ask).catch(() => undefined));
-  return { sftp: { ...channel, secondChannel }, isOpen: () => isOpen, end: () => client.end() };
+  return { sftp: { ...channel, credentialId, secondChannel }, isOpen: () => isOpen, end: () => client.end() };
 }
 
 /** Runs one step of a task over its connection. */
@@ -87,10 +89,9 @@ export async function shareSftp<Result>(
   signal?.addEventListener('abort', cut);
 
   async function connect() {
-    const target = resolveSshConfig(credentialId);
     signal?.throwIfAborted();
     const timer = setTimeout(() => link.abort(new Error('SSH 连接超时')), CONNECT_TIMEOUT_MS);
-    return connectSftp(target, link.signal, idleLimit).finally(() => clearTimeout(timer));
+    return connectSftp(credentialId, link.signal, idleLimit).finally(() => clearTimeout(timer));
   }
 
   let connection: Awaited<ReturnType<typeof connect>> | undefined;

@@ -41,7 +41,7 @@ function startUpload(page: WebContents, args: unknown): string {
         credentialId,
         (overSftp) =>
           uploadItems(items, transfer, ({ localPath, remotePath }, step) =>
-            uploadFile(credentialId, overSftp, localPath, remotePath, step),
+            uploadFile(overSftp, localPath, remotePath, step),
           ),
         { signal: transfer.signal },
       ),

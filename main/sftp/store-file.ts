@@ -5,7 +5,7 @@ import { PAGE_IDLE_LIMIT } from '../storage/idle-limit';
 import type { LocalFile } from '../storage/local-files';
 import { joinRemotePath } from '../storage/names';
 import { hasStatus, isRefusal, type SftpChannel } from './channel';
-import { withSftp } from './connection';
+import { withSftp, type Sftp } from './connection';
 import { writeRemoteFile } from './pieces';
 
 const NO_SUCH_FILE = 2;
@@ -68,8 +68,7 @@ interface StoreOptions {
 
 /** Uploads a file. One that is new on the server has its name only when it is whole; another is written in place. */
 export async function storeFile(
-  credentialId: number,
-  sftp: SftpChannel,
+  sftp: Sftp,
   path: string,
   file: LocalFile,
   { onWritten, isNew }: StoreOptions = {},
@@ -82,7 +81,7 @@ export async function storeFile(
       return await sftp.rename(partial, path);
     } catch (error) {
       if (!isRefusal(error)) {
-        void removeRest(credentialId, partial);
+        void removeRest(sftp.credentialId, partial);
         throw error;
       }
       // Somebody has taken the name meanwhile.

@@ -10,13 +10,7 @@ import type { OverSftp } from './connection';
 import { ensureFolder } from './entries';
 import { storeFile } from './store-file';
 
-async function uploadDir(
-  credentialId: number,
-  overSftp: OverSftp,
-  localPath: string,
-  base: string,
-  transfer: Transfer,
-) {
+async function uploadDir(overSftp: OverSftp, localPath: string, base: string, transfer: Transfer) {
   const { signal, addLog } = transfer;
   const tree = await scanDir(localPath, { followLinks: true, signal });
   logTree('上传', tree, addLog);
@@ -27,26 +21,25 @@ async function uploadDir(
     await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) => {
       const remotePath = joinRemotePath(base, relativePath);
       const isNew = newFolders.has(posix.dirname(remotePath));
-      return withLocalFile(path, (file) => storeFile(credentialId, sftp, remotePath, file, { isNew }));
+      return withLocalFile(path, (file) => storeFile(sftp, remotePath, file, { isNew }));
     });
   });
 }
 
 /** Makes the remote path a copy of a local file, or puts into it what a local folder holds. */
 export async function uploadFile(
-  credentialId: number,
   overSftp: OverSftp,
   localPath: string,
   remotePath: string,
   transfer: Transfer,
 ) {
   const stats = await stat(localPath);
-  if (stats.isDirectory()) return uploadDir(credentialId, overSftp, localPath, remotePath, transfer);
+  if (stats.isDirectory()) return uploadDir(overSftp, localPath, remotePath, transfer);
   const { onProgress, addLog } = transfer;
   logUploadStart(localPath, stats.size, addLog);
   await withLocalFile(localPath, (file) => {
     const onWritten = (written: number) => reportBytes(onProgress, '上传', written, file.size);
-    return overSftp((sftp) => storeFile(credentialId, sftp, remotePath, file, { onWritten }));
+    return overSftp((sftp) => storeFile(sftp, remotePath, file, { onWritten }));
   });
   addLog('上传完成');
 }
