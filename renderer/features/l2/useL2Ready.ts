@@ -18,12 +18,17 @@ export function useL2Ready() {
   return { status, check };
 }
 
-async function readiness(): Promise<L2ReadyStatus> {
+/** Settings that cannot be read name none. */
+export async function hasL2Master(): Promise<boolean> {
   try {
-    if (!(await api.l2GetConfig())?.configured) return 'not-configured';
+    return Boolean((await api.l2GetConfig())?.configured);
   } catch {
-    return 'not-configured';
+    return false;
   }
+}
+
+async function readiness(): Promise<L2ReadyStatus> {
+  if (!(await hasL2Master())) return 'not-configured';
   try {
     return (await l2().raw('GET', '/version')).status === 200 ? 'online' : 'offline';
   } catch {

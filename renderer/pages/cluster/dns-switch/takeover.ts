@@ -1,11 +1,6 @@
+import { canonicalHost } from '@/lib/canonicalHost';
 import { cleanIpcError } from '@/lib/feedback';
 import { listRecords, type DnsSwitchConfig } from './api';
-
-/** An IPv6 address can be written in several ways. */
-function canonical(address: string): string {
-  const url = `http://[${address}]`;
-  return URL.canParse(url) ? new URL(url).hostname : address;
-}
 
 /** What the host's A and AAAA records hold, on whatever page of the domain's list they are. */
 async function listAddresses({ credential_id, domain_id, host }: DnsSwitchConfig): Promise<string[]> {
@@ -28,8 +23,8 @@ export async function takeoverWarning(
 ): Promise<string | undefined> {
   try {
     const [addresses, records] = await Promise.all([listAddresses(config), listRecords()]);
-    const known = [fallbackIp, ...records.map(({ ip_address }) => ip_address)].map(canonical);
-    const unknown = new Set(addresses.filter((address) => !known.includes(canonical(address))));
+    const known = [fallbackIp, ...records.map(({ ip_address }) => ip_address)].map(canonicalHost);
+    const unknown = new Set(addresses.filter((address) => !known.includes(canonicalHost(address))));
     if (!unknown.size) return undefined;
     return `${name} 现有的解析 ${[...unknown].join('、')} 不在探测记录中，启用后会被 L2 删除。仍要使用的地址，请先加入探测记录。`;
   } catch (failure) {
