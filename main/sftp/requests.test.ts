@@ -342,18 +342,24 @@ test.each(['sftpUpload', 'sftpDownload'] as const)(
       await struck;
       return transfer;
     }
+    // The rest of an upload is removed over a connection of its own, which the next fault must not strike.
+    async function expectNoRest() {
+      await expect.poll(() => readdirSync(folder)).toEqual(['large']);
+      await expect.poll(relay.openConnections).toBe(0);
+    }
 
     expect((await (await strike('cut')).ended).message).toMatch(/连接已断开|连接中断/);
+    await expectNoRest();
     const cancelled = await strike('silence');
     cancelled.cancel();
     expect((await cancelled.ended).status).toBe('cancelled');
+    await expectNoRest();
     fakeTimers('setInterval', 'clearInterval');
     const silent = await strike('silence');
     vi.advanceTimersByTime(60_000);
     expect((await silent.ended).message).toMatch(/^主机不再响应，连接已断开/);
     expectFiles(downloads, {});
-    await expect.poll(() => readdirSync(folder)).toEqual(['large']);
-    await expect.poll(relay.openConnections).toBe(0);
+    await expectNoRest();
   },
 );
 
