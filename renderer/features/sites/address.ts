@@ -5,6 +5,8 @@ export interface BackendAddress {
   scheme: string;
   /** With the address's own path, as in "app/v1". An IPv6 address has no brackets here. */
   host: string;
+  /** The host of the stored address. */
+  givenHost?: string;
   /** Null while its box is empty. */
   port: number | null;
   /** The port that came with the stored address or one in the host's box. Any other is the operator's choice. */
@@ -40,7 +42,7 @@ function splitURL(text: string) {
 
 export function parseBackendURL(text: string): BackendAddress {
   const { scheme, host, port = portOf(scheme) } = splitURL(text);
-  return { scheme, host, port, givenPort: port };
+  return { scheme, host, givenHost: host, port, givenPort: port };
 }
 
 /** Empty without a host. */
@@ -63,6 +65,8 @@ const ENDS_IN_PORT = /^(\[[^\]]*\]|[^:/?#]+):\d+(?=[/?#]|$)/;
 
 /** An address that was typed as a whole, or with its port, goes into all its boxes. */
 export function onHostChange(row: BackendAddress): void {
+  // Its box was left without a change: what is stored stays as it is.
+  if (row.host === row.givenHost) return;
   let typed: string;
   try {
     typed = withASCIIHost(row.host);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseBackendURL } from '../../address';
+import { onHostChange, parseBackendURL } from '../../address';
 import { newRouteRow, onModeChange, openRoute, toBackend, toStored, type RouteRow } from './routeRows';
 
 test.each([
@@ -43,6 +43,13 @@ test.each<[stored: object, edit: Partial<RouteRow>, saved: object]>([
 ])('the stored route %j, edited by %j, is saved as %j', (stored, edit, saved) => {
   const row = Object.assign(openRoute({ ...stored }), edit);
   expect(JSON.parse(JSON.stringify(toStored(row)))).toEqual(saved);
+});
+
+test('a route whose host was only looked at is saved as it was stored', () => {
+  const stored = { path: '/a', backend: 'http://例子.测试:3000/', backends: ['old:1'] };
+  const row = openRoute(stored);
+  onHostChange(row);
+  expect(toStored(row)).toBe(stored);
 });
 
 test('a new route is written in full', () => {
