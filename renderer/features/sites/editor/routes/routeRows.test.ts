@@ -68,9 +68,11 @@ test.each<[stored: object, edit: Partial<RouteRow>, reason: string]>([
 });
 
 test('the one back end becomes the first of several, and does not come back', () => {
-  const row: RouteRow = { ...newRouteRow(), scheme: 'https', host: 'fd00::1', port: 8443 };
+  const row = openRoute({ backend: 'https://[fd00::1]:8443' });
   onModeChange(Object.assign(row, { backendMode: 'multi' }));
   expect(row.backends).toEqual(['https://[fd00::1]:8443']);
   onModeChange(Object.assign(row, { backendMode: 'single' }));
   expect(row).toMatchObject({ scheme: 'https', host: '', port: 443, backends: [] });
+  onHostChange(Object.assign(row, { port: 8443, host: 'https://other/' }));
+  expect(row.port).toBe(8443);
 });

@@ -118,5 +118,5 @@ export function onModeChange(row: RouteRow): void {
   }
   if (row.host) row.backends = [composeBackendURL(row)];
   row.host = '';
-  row.port = portOf(row.scheme);
+  row.port = row.givenPort = portOf(row.scheme);
 }
