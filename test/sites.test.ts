@@ -69,7 +69,7 @@ describe.each([
     await origin.blur();
     expect(await port.inputValue()).toBe('3000');
     for (const host of ['10.0.0.5', '[2001:db8::1]']) {
-      await origin.fill(`http://${host}:8080/cart`);
+      await origin.fill(`http://${host}:8080/cart?ids[]=1`);
       await origin.blur();
       expect(await origin.inputValue()).toBe(host);
     }
