@@ -56,12 +56,12 @@ test.each([
 });
 
 test('a list is taken apart, but not the query of a pasted address in it', () => {
-  const typed = 'a.test,b.test、https://c.test/?ids=1,2;3 d.test； e.test';
+  const typed = 'a.test,b.test、https://c.test/?ids=1,2;3,http://d.test/#/； e.test';
   expect(typed.split(BETWEEN_NAMES)).toEqual([
     'a.test',
     'b.test',
     'https://c.test/?ids=1,2;3',
-    'd.test',
+    'http://d.test/#/',
     'e.test',
   ]);
 });

@@ -4,8 +4,11 @@ const IPV4 = /^\d{1,3}(\.\d{1,3}){3}$/;
 const IPV6 = /^\[?([\da-f:]+|[\da-f]*:[\da-f:]+%[\w.-]+)\]?$/i;
 const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
 
-/** What stands between the names or addresses of a typed list. The query of a pasted address may hold a comma. */
-export const BETWEEN_NAMES = /(?:[\s，、；]|(?<![?#]\S{0,500})[,;])+/;
+/**
+ * What stands between the names or addresses of a typed list. The query of a pasted address may hold a comma, unless the
+ * next address follows.
+ */
+export const BETWEEN_NAMES = /(?:[\s，、；]|(?<![?#]\S{0,500})[,;]|[,;](?=https?:\/\/))+/i;
 
 const invalid = (typed: string) => new Error(`“${typed}”不是有效的域名或地址`);
 
