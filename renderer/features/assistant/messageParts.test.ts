@@ -22,6 +22,7 @@ test.each([
   ],
   ['标签 `</think>` 和 ``</think>`` 结束思考', ['标签 `</think>` 和 ``</think>`` 结束思考']],
   [`模板：\n${FENCE}\n</think>\n${FENCE}`, [`模板：\n${FENCE}\n</think>\n${FENCE}`]],
+  [`先试试\n${FENCE}bash\nls\n</think>\n\n好`, [`(先试试\n${FENCE}bash\nls\n)`, '\n\n好']],
   ['<think>一</think>好</think>', ['(一)', '好</think>']],
   ['<think>还没想完', ['<think>还没想完']],
   ['<think> \n</think>', ['<think> \n</think>']],
@@ -30,4 +31,10 @@ test.each([
   expect(splitParts(content).map(({ kind, text }) => (kind === 'thinking' ? `(${text})` : text))).toEqual(
     parts,
   );
+});
+
+test('an answer about the tag is not taken for thoughts while it grows', () => {
+  const answer = `模板去掉思考：\n${FENCE}jinja\n{{ text.split('</think>')[-1] }}\n${FENCE}\n\`</think>\` 是结尾。`;
+  for (let length = 1; length <= answer.length; length++)
+    expect(splitParts(answer.slice(0, length))).toEqual([{ kind: 'text', text: answer.slice(0, length) }]);
 });

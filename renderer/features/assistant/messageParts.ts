@@ -7,8 +7,19 @@ export interface MessagePart {
 const THINKING = /<think>(.*?)<\/think>|```(?:think|reasoning)\s*\n(.*?)```/gs;
 
 const END = '</think>';
-/** A tag, or code, in which tags are text like any other. */
-const TAG_OR_CODE = /<\/?think>|^[ \t>]*```[^]*?^[ \t>]*```|(``?).+?\1/gm;
+/** A tag, or code, in which tags are text like any other. The answer may still grow, and the code's end be missing. */
+const TAG_OR_CODE = new RegExp(
+  [
+    /<\/?think>/,
+    /^[ \t>]*(?<fence>`{3,})[^`\n]*$[^]*?^[ \t>]*\k<fence>/,
+    // Thoughts may leave a block open: it ends before a tag at the end of a line.
+    /^[ \t>]*`{3,}[^`\n]*$[^]*?(?=<\/think>\n|(?![^]))/,
+    /(?<ticks>`{1,3}).+?(?:\k<ticks>|(?![^]))/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'gm',
+);
 
 /** Many servers send no tag before the thoughts, only the one behind them. */
 function splitUnopened(content: string): [thoughts: string, rest: string] {
