@@ -82,6 +82,14 @@ test.each([
   ],
   ['an error with status 200', failsInStream('额度已用完'), /^\[请求失败\] 额度已用完$/],
   ['a refused key', answersJson({ error: '被拒' }, 401), /^\[请求失败\] API Key 无效.* \(401\): .*被拒/],
+  [
+    "a failure that quotes the model's template",
+    answersJson(
+      { error: { message: "Value is not callable: null at {{ text.split('</think>')[-1] }}" } },
+      500,
+    ),
+    /^\[请求失败\] 服务商暂时无法应答.* \(500\): .*Value is not callable.*<\/think>/,
+  ],
   ['a broken connection', breaksOff('半句'), /^半句\s*以上.*\n*\[请求失败\]/],
   ['an empty answer', says(), /^（没有返回内容）$/],
 ])('%s ends the turn in one clear way', async (_, reply, shown) => {
