@@ -195,6 +195,25 @@ test("leaves somebody else's object alone", async () => {
   expect(await getRemote(target())).not.toBeNull();
 });
 
+test.each<[string, () => unknown]>([
+  [
+    'a new key pair that it could not publish',
+    async () => {
+      vi.mocked(putRemote).mockRejectedValueOnce(new Error('连接中断'));
+      await expect(resetKeypair()).rejects.toThrow('连接中断');
+    },
+  ],
+  [
+    'the loss of its key pair with the encrypted data',
+    () => database.run("DELETE FROM config WHERE key = 'sync:keypair'"),
+  ],
+])('withdraws its own data also after %s', async (_case, change) => {
+  await enable();
+  await change();
+  expect(await disableSync({ removeRemote: true })).toBe('');
+  expect(await getRemote(target())).toBeNull();
+});
+
 test('recovers when an upload broke off in the middle', async () => {
   await enable();
   const whole = Buffer.from((await getRemote(target()))!);

@@ -41,6 +41,8 @@ export interface SyncState {
   seq: number;
   /** The upload that was made or taken over last. A version that knows no such member counts on in `seq` alone. */
   latest?: Pick<SyncPayload, 'seq' | 'createdAt'>;
+  /** The key of the last upload that arrived. A new key pair need not have been published yet. */
+  keyId?: string;
   lastUploadAt?: string;
   lastFetchedAt?: string;
   lastResult?: SyncOutcome;

@@ -92,8 +92,10 @@ async function publish(
   // Before it is sent: an upload whose answer is lost must not pass for another primary's.
   noteState({ seq, latest: { seq, createdAt } });
   await putRemote(target, JSON.stringify(buildEnvelope(payload, keypair.publicPem)));
-  if (isPrimaryMode())
-    noteState({ lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp });
+  if (isPrimaryMode()) {
+    const { keyId } = keypair;
+    noteState({ lastUploadAt: new Date().toISOString(), lastResult: 'ok', lastError: '', caFp, keyId });
+  }
   logger.info(TITLE, `云端上传成功 seq=${seq} 节点数=${nodes.length}`);
   return { seq, nodes: nodes.length };
 }
@@ -158,8 +160,9 @@ export const withdraw = (settings: SyncSettings): Promise<void> =>
   storageInTurn(async () => {
     const target = { ...snapshotCredential(settings), path: settings.path };
     const text = Buffer.from((await getRemote(target)) ?? '').toString();
-    const { keyId = '' } = getKeypair() ?? {};
-    if (!isBrokenOff(text, keyId) && membersOf(parseJson(text)).keyId !== keyId)
-      throw new Error('该数据不是用本机密钥上传的，可能属于另一台主端，已原样保留');
+    const isOwn = [getKeypair()?.keyId, getState().keyId].some(
+      (keyId = '') => isBrokenOff(text, keyId) || membersOf(parseJson(text)).keyId === keyId,
+    );
+    if (!isOwn) throw new Error('该数据不是用本机密钥上传的，可能属于另一台主端，已原样保留');
     await deleteRemote(target);
   });
