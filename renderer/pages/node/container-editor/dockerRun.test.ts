@@ -40,6 +40,16 @@ const policy = (name: string, maximumRetryCount: number) => ({ restartPolicy: { 
 
 test.each([
   ['--name a `  \r\n --name=b', { name: 'b' }],
+  [
+    '--name a ^\r\n  -e "B= #1" `#optional` \\\n  -e C=#2',
+    {
+      name: 'a',
+      env: [
+        { key: 'B', value: ' #1' },
+        { key: 'C', value: '#2' },
+      ],
+    },
+  ],
   ['--name= web', { name: 'web' }],
   ['-rm --use-api-socket -m 1.5g --cpus 1.5', { memory: 1.5 * GB, nanoCpus: 1.5e9 }],
   ['--cpus many', { nanoCpus: 0 }],
@@ -80,7 +90,11 @@ test.each([
   ],
   ['-p 80', { ports: [{ containerPort: '80', hostIp: '127.0.0.1', hostPort: '' }] }],
 ])('docker run %s nginx', (options, fields) => {
-  expect(parseDockerRun(`docker run ${options} nginx`)).toMatchObject({ image: 'nginx', cmd: '', ...fields });
+  expect(parseDockerRun(`docker run ${options} nginx # a comment\n`)).toMatchObject({
+    image: 'nginx',
+    cmd: '',
+    ...fields,
+  });
 });
 
 test.each([

@@ -40,8 +40,10 @@ interface Option {
   value: string;
 }
 
-/** A backtick continues the line in PowerShell, a backslash in sh. */
-const tokenizeCommandLine = (text: string): string[] => splitCommand(text.replace(/[`\\][ \t]*\r?\n/g, ' '));
+/** Comments, of which vendors write some between backticks, and what continues a line in PowerShell, sh or cmd. */
+const DROPPED = /`#[^`\n]*`|\s#[^'"\n]*$|[`\\^][ \t]*\r?\n/g;
+
+const tokenizeCommandLine = (text: string): string[] => splitCommand(text.trimEnd().replace(DROPPED, ' '));
 
 function argumentsOfRun([program, ...words]: string[]): string[] {
   if (program !== 'docker') throw new Error('请输入以 docker run 开头的命令');
