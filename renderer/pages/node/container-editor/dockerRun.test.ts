@@ -79,6 +79,7 @@ test.each([
     '--mount Type=bind,Source=/srv,Target=/a --mount=target=/b --mount src=db,destination=/c',
     { volumes: ['/a', '/b', '/c'], nodePaths: ['/srv'] },
   ],
+  [`--mount 'type=bind,"source=/srv/a,b","target=/a"'`, { volumes: ['/a'], nodePaths: ['/srv/a,b'] }],
   // A container never starts with a folder in the place of these files.
   [
     '-v /etc/localtime:/etc/localtime:ro --mount type=bind,src=/etc/timezone,dst=/etc/timezone,readonly',

@@ -25,12 +25,11 @@ export function parseVolumeValue(value: string): Mount {
   return second === undefined ? { source: '', target: first } : { source: first, target: second };
 }
 
-/** The value of --mount, such as "type=bind,source=/srv,target=/data,readonly". */
+/** The value of --mount, such as type=bind,source=/srv,target=/data,readonly. A field that holds a comma is quoted. */
 export function parseMountValue(value: string): Mount {
   const fields = new Map(
-    value
-      .split(',')
-      .map(splitKeyValue)
+    (value.match(/(?:"[^"]*"|[^",])+/g) ?? [])
+      .map((field) => splitKeyValue(field.replaceAll('"', '')))
       .map((field) => [field.key.toLowerCase(), field.value]),
   );
   const valueOf = (...names: string[]) => names.map((name) => fields.get(name)).find(Boolean) ?? '';
