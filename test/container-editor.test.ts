@@ -244,8 +244,15 @@ test('a new image runs with its own variables and command once those of the form
   await app.visit('/node/container-editor?name=shop&nodeId=2');
   await expect.poll(() => field('镜像').inputValue()).toBe('nginx:1');
   await field('镜像').fill('nginx:2');
+  const late = second.faults.hold('/containers');
   await app.button('更新应用').click();
+  await late.reached;
+  await field('启动命令').focus();
+  await late.release();
   await app.dialog('操作确认').getByText('请先核对 PATH、NGINX_VERSION、启动命令').waitFor();
+  // What is being typed as the question opens does not answer it.
+  await expect.poll(() => page.locator(':focus').getAttribute('aria-label')).not.toBe('启动命令');
+  await page.keyboard.press('Space');
   await app.dialog('操作确认').getByRole('button', { name: '取消' }).click();
 
   const variables = page.getByRole('group', { name: '环境变量' }).getByRole('button', { name: '删除' });

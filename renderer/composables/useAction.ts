@@ -53,6 +53,9 @@ export function useAction<Args extends unknown[], Result>(
         question = await question.finally(() => clearTimeout(showBusy));
         if (isLeft) return;
         runs.set(own, 'asking');
+        // The operator may have gone on typing meanwhile.
+        const unfocused = !!document.activeElement?.matches('input, textarea');
+        question &&= { ...question, unfocused };
       }
       if (question && !(await confirmed(question.text, question))) return;
       runs.set(own, 'working');

@@ -45,6 +45,8 @@ export interface Question {
   kind?: 'warning' | 'info' | 'error';
   /** For what cannot be undone or loses something: the confirm button is red, and Enter refuses. */
   danger?: boolean;
+  /** Focuses no button: what is being typed as the question opens must not answer it. */
+  unfocused?: boolean;
 }
 
 /** Asks the operator; false when the question was refused or closed. */
@@ -54,6 +56,7 @@ export async function confirmed(text: string, question: Question = {}): Promise<
       type: question.kind ?? 'warning',
       confirmButtonText: question.confirm ?? '确定',
       cancelButtonText: question.cancel ?? '取消',
+      autofocus: !question.unfocused,
       ...(question.danger && {
         confirmButtonClass: 'el-button--danger',
         cancelButtonClass: INITIAL_FOCUS,
@@ -65,7 +68,7 @@ export async function confirmed(text: string, question: Question = {}): Promise<
   }
 }
 
-export interface TextQuestion extends Omit<Question, 'danger'> {
+export interface TextQuestion extends Omit<Question, 'danger' | 'unfocused'> {
   /** What the field holds at first. */
   initial?: string;
   placeholder?: string;
