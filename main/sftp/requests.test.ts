@@ -220,16 +220,16 @@ test('a server without room for another file or folder is said to be full', asyn
     });
 });
 
-test.each<[string, (request: 'open' | 'rename', path: string) => boolean]>([
-  ['whose name is taken meanwhile', (request, path) => request === 'rename' && path === '/folder/new'],
-  ['that may have no other name', (request, path) => request === 'open' && path !== '/folder/new'],
-])('an uploaded file %s is written in place', async (_case, isRefused) => {
+type Step = 'open' | 'rename';
+
+/** A server that keeps files in memory; `prevent` may refuse a step, or do something else at it. */
+async function memoryServer(prevent: (step: Step, path: string, client: Connection) => boolean | void) {
   const { OK, FAILURE, NO_SUCH_FILE } = ssh.utils.sftp.STATUS_CODE;
   const files = new Map<string, string>();
-  const { credentialId } = await serverThat((sftp) => {
+  const { credentialId } = await serverThat((sftp, client) => {
     sftp.on('LSTAT', (id) => sftp.status(id, NO_SUCH_FILE));
     sftp.on('OPEN', (id, path) => {
-      if (isRefused('open', path)) return sftp.status(id, FAILURE);
+      if (prevent('open', path, client)) return sftp.status(id, FAILURE);
       files.set(path, '');
       sftp.handle(id, Buffer.from(path));
     });
@@ -239,15 +239,33 @@ test.each<[string, (request: 'open' | 'rename', path: string) => boolean]>([
     });
     sftp.on('CLOSE', (id) => sftp.status(id, OK));
     sftp.on('RENAME', (id, from, to) => {
-      if (isRefused('rename', to)) return sftp.status(id, FAILURE);
+      if (prevent('rename', to, client)) return sftp.status(id, FAILURE);
       files.set(to, files.get(from)!);
       sftp.status(id, files.delete(from) ? OK : NO_SUCH_FILE);
     });
     sftp.on('REMOVE', (id, path) => sftp.status(id, files.delete(path) ? OK : NO_SUCH_FILE));
   });
   const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), '/folder/new');
-  await completeTask('sftpUpload', { ...upload, credentialId });
+  return { files, upload: { ...upload, credentialId } };
+}
+
+test.each<[string, (step: Step, path: string) => boolean]>([
+  ['whose name is taken meanwhile', (step, path) => step === 'rename' && path === '/folder/new'],
+  ['that may have no other name', (step, path) => step === 'open' && path !== '/folder/new'],
+])('an uploaded file %s is written in place', async (_case, isRefused) => {
+  const { files, upload } = await memoryServer(isRefused);
+  await completeTask('sftpUpload', upload);
   expect([...files]).toEqual([['/folder/new', 'x']]);
+});
+
+test.each<Step>(['open', 'rename'])('an upload cut off at its first %s leaves nothing', async (cutOff) => {
+  const cut = vi.fn((client: Connection) => void client.end());
+  const { files, upload } = await memoryServer((step, _path, client) => {
+    if (step === cutOff && !cut.mock.calls.length) cut(client);
+  });
+  expect((await runTask('sftpUpload', upload)).status).toBe('failed');
+  expect(cut).toHaveBeenCalled();
+  await expect.poll(() => [...files]).toEqual([]);
 });
 
 test('an account that may only upload is left with nothing else', async () => {

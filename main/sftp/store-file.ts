@@ -23,7 +23,7 @@ const failsWith = (request: Promise<unknown>, status: number) =>
 const partialPath = (path: string) => joinRemotePath(posix.dirname(path), `.${randomUUID()}.part`);
 
 /** Tries it with an empty file, since an account that may only upload could not even remove a whole one. */
-async function tryRenaming(sftp: SftpChannel, path: string): Promise<boolean> {
+async function tryRenaming(sftp: Sftp, path: string): Promise<boolean> {
   const [first, second] = [partialPath(path), partialPath(path)];
   if (await failsWith(sftp.unlink(first), PERMISSION_DENIED)) return false;
   try {
@@ -31,8 +31,9 @@ async function tryRenaming(sftp: SftpChannel, path: string): Promise<boolean> {
     await sftp.rename(first, second);
     await sftp.unlink(second);
     return true;
-  } catch {
-    await sftp.unlink(first).catch(() => {});
+  } catch (error) {
+    if (isRefusal(error)) await sftp.unlink(first).catch(() => {});
+    else void removeRest(sftp.credentialId, first, second);
     return false;
   }
 }
@@ -40,18 +41,19 @@ async function tryRenaming(sftp: SftpChannel, path: string): Promise<boolean> {
 /** By connection: whether a file may get its name later. */
 const renaming = new WeakMap<SftpChannel, Promise<boolean>>();
 
-function allowsRenaming(sftp: SftpChannel, path: string): Promise<boolean> {
+function allowsRenaming(sftp: Sftp, path: string): Promise<boolean> {
   const outcome = renaming.get(sftp) ?? tryRenaming(sftp, path);
   renaming.set(sftp, outcome);
   return outcome;
 }
 
 /** On a connection of its own: that of a cancelled or broken upload is gone. */
-async function removeRest(credentialId: number, path: string): Promise<void> {
+async function removeRest(credentialId: number, ...paths: string[]): Promise<void> {
   const remove = async (sftp: SftpChannel) => {
-    await sftp.unlink(path).catch((error: unknown) => {
-      if (!isRefusal(error)) throw error;
-    });
+    for (const path of paths)
+      await sftp.unlink(path).catch((error: unknown) => {
+        if (!isRefusal(error)) throw error;
+      });
     return true;
   };
   for (const minutes of RETRY_MINUTES) {
