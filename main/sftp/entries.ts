@@ -74,6 +74,13 @@ export async function ensureFolder(sftp: SftpChannel, path: string): Promise<boo
   return isNew;
 }
 
+/**
+ * Moves an entry in one step where the server can, and replaces what has the new name. Asked for a plain renaming, OpenSSH
+ * makes a second link to a file, which programs that wait for new files there don't notice.
+ */
+export const moveEntry = (sftp: SftpChannel, oldPath: string, newPath: string): Promise<void> =>
+  sftp.replace(oldPath, newPath).catch(() => sftp.rename(oldPath, newPath));
+
 /** Gives an entry a free name. Left to themselves, many servers replace the file that has it. */
 export async function renameEntry(sftp: SftpChannel, oldPath: string, newPath: string): Promise<void> {
   await checkEntry(sftp, oldPath);
@@ -82,5 +89,5 @@ export async function renameEntry(sftp: SftpChannel, oldPath: string, newPath: s
   if (oldPath.toLowerCase() !== newPath.toLowerCase()) throw taken();
   const siblings = await sftp.readdir(posix.dirname(newPath));
   if (siblings.some(({ filename }) => filename === posix.basename(newPath))) throw taken();
-  await sftp.replace(oldPath, newPath).catch(() => sftp.rename(oldPath, newPath));
+  await moveEntry(sftp, oldPath, newPath);
 }

@@ -268,6 +268,16 @@ test.each<Step>(['open', 'rename'])('an upload cut off at its first %s leaves no
   await expect.poll(() => [...files]).toEqual([]);
 });
 
+test('a new file is moved to its name, which programs that wait for files notice', async () => {
+  const log = join(folderWith(), 'log');
+  const credentialId = await otherServer({
+    settings: [`ForceCommand /usr/lib/openssh/sftp-server -e -l INFO 2>>${log}`],
+  });
+  const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), join(folderWith(), 'new'));
+  await completeTask('sftpUpload', { ...upload, credentialId });
+  expect(readFileSync(log, 'utf8')).toMatch(/posix-rename old ".*" new ".*\/new"/);
+});
+
 test('an account that may only upload is left with nothing else', async () => {
   const credentialId = await otherServer({ settings: ['ForceCommand internal-sftp -P remove,rename'] });
   const files = { a: 'a', b: 'b' };

@@ -6,6 +6,7 @@ import type { LocalFile } from '../storage/local-files';
 import { joinRemotePath } from '../storage/names';
 import { hasStatus, isRefusal, type SftpChannel } from './channel';
 import { withSftp, type Sftp } from './connection';
+import { moveEntry } from './entries';
 import { writeRemoteFile } from './pieces';
 
 const NO_SUCH_FILE = 2;
@@ -28,7 +29,7 @@ async function tryRenaming(sftp: Sftp, path: string): Promise<boolean> {
   if (await failsWith(sftp.unlink(first), PERMISSION_DENIED)) return false;
   try {
     await sftp.close(await sftp.openToWrite(first));
-    await sftp.rename(first, second);
+    await moveEntry(sftp, first, second);
     await sftp.unlink(second);
     return true;
   } catch (error) {
@@ -80,7 +81,7 @@ export async function storeFile(
     const partial = partialPath(path);
     try {
       await writeRemoteFile(sftp, partial, file, onWritten);
-      return await sftp.rename(partial, path);
+      return await moveEntry(sftp, partial, path);
     } catch (error) {
       if (!isRefusal(error)) {
         void removeRest(sftp.credentialId, partial);
