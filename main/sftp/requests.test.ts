@@ -220,11 +220,11 @@ test('a server without room for another file or folder is said to be full', asyn
     });
 });
 
-type Step = 'open' | 'rename';
+type Step = 'open' | 'rename' | 'remove';
 
 /** A server that keeps files in memory; `prevent` may refuse a step, or do something else at it. */
 async function memoryServer(prevent: (step: Step, path: string, client: Connection) => boolean | void) {
-  const { OK, FAILURE, NO_SUCH_FILE } = ssh.utils.sftp.STATUS_CODE;
+  const { OK, FAILURE, NO_SUCH_FILE, PERMISSION_DENIED } = ssh.utils.sftp.STATUS_CODE;
   const files = new Map<string, string>();
   const { credentialId } = await serverThat((sftp, client) => {
     sftp.on('LSTAT', (id) => sftp.status(id, NO_SUCH_FILE));
@@ -243,7 +243,10 @@ async function memoryServer(prevent: (step: Step, path: string, client: Connecti
       files.set(to, files.get(from)!);
       sftp.status(id, files.delete(from) ? OK : NO_SUCH_FILE);
     });
-    sftp.on('REMOVE', (id, path) => sftp.status(id, files.delete(path) ? OK : NO_SUCH_FILE));
+    sftp.on('REMOVE', (id, path) => {
+      if (prevent('remove', path, client)) return sftp.status(id, PERMISSION_DENIED);
+      sftp.status(id, files.delete(path) ? OK : NO_SUCH_FILE);
+    });
   });
   const upload = uploadOf(join(folderWith({ file: 'x' }), 'file'), '/folder/new');
   return { files, upload: { ...upload, credentialId } };
@@ -256,6 +259,13 @@ test.each<[string, (step: Step, path: string) => boolean]>([
   const { files, upload } = await memoryServer(isRefused);
   await completeTask('sftpUpload', upload);
   expect([...files]).toEqual([['/folder/new', 'x']]);
+});
+
+test('a folder that only takes files is left with nothing else, also after one that allows more', async () => {
+  const { files, upload } = await memoryServer((step, path) => step !== 'open' && path.startsWith('/drop/'));
+  const items = ['/folder/new', '/drop/new'].map((remotePath) => ({ ...upload.items[0]!, remotePath }));
+  await completeTask('sftpUpload', { ...upload, items });
+  expect([...files.keys()]).toEqual(['/folder/new', '/drop/new']);
 });
 
 test.each<Step>(['open', 'rename'])('an upload cut off at its first %s leaves nothing', async (cutOff) => {

@@ -39,12 +39,13 @@ async function tryRenaming(sftp: Sftp, path: string): Promise<boolean> {
   }
 }
 
-/** By connection: whether a file may get its name later. */
-const renaming = new WeakMap<SftpChannel, Promise<boolean>>();
+/** By connection and folder: whether a file may get its name later. */
+const renaming = new WeakMap<SftpChannel, Map<string, Promise<boolean>>>();
 
-function allowsRenaming(sftp: Sftp, path: string): Promise<boolean> {
-  const outcome = renaming.get(sftp) ?? tryRenaming(sftp, path);
-  renaming.set(sftp, outcome);
+function allowsRenaming(sftp: Sftp, folder: string, path: string): Promise<boolean> {
+  const known = renaming.get(sftp) ?? new Map<string, Promise<boolean>>();
+  const outcome = known.get(folder) ?? tryRenaming(sftp, path);
+  renaming.set(sftp, known.set(folder, outcome));
   return outcome;
 }
 
@@ -65,8 +66,8 @@ async function removeRest(credentialId: number, ...paths: string[]): Promise<voi
 
 interface StoreOptions {
   onWritten?: (bytes: number) => void;
-  /** True where the server need not be asked. */
-  isNew?: boolean;
+  /** For a file of a new folder: the older one in which that was made, whose rights it shares. */
+  madeIn?: string;
 }
 
 /** Uploads a file. One that is new on the server has its name only when it is whole; another is written in place. */
@@ -74,10 +75,10 @@ export async function storeFile(
   sftp: Sftp,
   path: string,
   file: LocalFile,
-  { onWritten, isNew }: StoreOptions = {},
+  { onWritten, madeIn }: StoreOptions = {},
 ): Promise<void> {
-  const isFree = isNew || (await failsWith(sftp.lstat(path), NO_SUCH_FILE));
-  if (isFree && (await allowsRenaming(sftp, path))) {
+  const isFree = madeIn !== undefined || (await failsWith(sftp.lstat(path), NO_SUCH_FILE));
+  if (isFree && (await allowsRenaming(sftp, madeIn ?? posix.dirname(path), path))) {
     const partial = partialPath(path);
     try {
       await writeRemoteFile(sftp, partial, file, onWritten);

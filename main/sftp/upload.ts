@@ -15,13 +15,15 @@ async function uploadDir(overSftp: OverSftp, localPath: string, base: string, tr
   const tree = await scanDir(localPath, { followLinks: true, signal });
   logTree('上传', tree, addLog);
   await overSftp(async (sftp) => {
-    const newFolders = new Set<string>();
-    for (const folder of [base, ...tree.folders.map((path) => joinRemotePath(base, path))])
-      if (await ensureFolder(sftp, folder)) newFolders.add(folder);
+    const madeIn = new Map<string, string>();
+    for (const folder of [base, ...tree.folders.map((path) => joinRemotePath(base, path))]) {
+      const parent = posix.dirname(folder);
+      if (await ensureFolder(sftp, folder)) madeIn.set(folder, madeIn.get(parent) ?? parent);
+    }
     await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) => {
       const remotePath = joinRemotePath(base, relativePath);
-      const isNew = newFolders.has(posix.dirname(remotePath));
-      return withLocalFile(path, (file) => storeFile(sftp, remotePath, file, { isNew }));
+      const options = { madeIn: madeIn.get(posix.dirname(remotePath)) };
+      return withLocalFile(path, (file) => storeFile(sftp, remotePath, file, options));
     });
   });
 }
