@@ -70,7 +70,10 @@ export async function renameEntry(credentialId: number, from: string, newName: s
   await attempt('重命名', async () => {
     if (await exists(client, config, to)) throw new Error('目标名称已存在');
     const entry = await statEntry(client, config, from);
-    const status = await move(client, entryUrl(config, from, entry), entryUrl(config, to, entry));
+    // The new address is the server's own: a proxy may not translate it.
+    const server = { ...config, url: new URL(config.url).origin };
+    const destination = entryUrl(server, joinRemotePath(parentPath(entry.ownPath), newName), entry);
+    const status = await move(client, entryUrl(config, from, entry), destination);
     if (status === MULTI_STATUS) throw new Error('部分内容未能移动');
     checkStatus(status);
   });

@@ -121,16 +121,31 @@ export async function readFolder(
   return members;
 }
 
+export interface Entry extends FileStat {
+  /** Its path on the server itself, which a proxy may publish below another. */
+  ownPath: string;
+}
+
+/** The path that the server names, where that is the end of the one it was asked for. */
+function ownPathOf(asked: string, href: string): string {
+  const named = placeOf(href).path;
+  return /^(https?:\/)?\//.test(href) && asked.endsWith(named) ? named : asked;
+}
+
 export async function statEntry(
   client: WebDAVClient,
   config: WebdavConfig,
   path: string,
   signal?: AbortSignal,
-): Promise<FileStat> {
+): Promise<Entry> {
   const { parseStat } = await import('webdav');
-  const reply = await propfind(client, urlOf(config, path), '0', signal);
+  const url = urlOf(config, path);
+  const reply = await propfind(client, url, '0', signal);
   const xml = await readWhole(bodyOf(reply), MEGABYTE);
-  return parseStat(await parseAnswer(xml.toString()), path);
+  const answer = await parseAnswer(xml.toString());
+  const entry = parseStat(answer, path);
+  const { href = '' } = answer.multistatus.response[0]!;
+  return { ...entry, ownPath: ownPathOf(placeOf(url.pathname).path, href) };
 }
 
 export const exists = (client: WebDAVClient, config: WebdavConfig, path: string): Promise<boolean> =>

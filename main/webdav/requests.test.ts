@@ -51,8 +51,8 @@ beforeEach(() => {
 });
 
 const credentialWith = (change: object) => addCredential('webdav', { ...server.config, ...change });
-const behindProxy = ({ config, files }: typeof server, place: number) => ({
-  config: { ...config, url: proxy.urls[place]! },
+const behindProxy = ({ config, files }: typeof server, place: number, path = '') => ({
+  config: { ...config, url: proxy.urls[place]! + path },
   files,
 });
 const mkdir = (path: string, folderName: string) =>
@@ -98,6 +98,7 @@ test.each([
   ['nginx', () => nginx],
   ['Apache behind a TLS proxy', () => behindProxy(server, 0)],
   ['nginx behind a TLS proxy', () => behindProxy(nginx, 1)],
+  ['nginx below a path of a TLS proxy', () => behindProxy(nginx, 1, '/share')],
 ])('on %s, folders are made, listed first, renamed and deleted; nothing is replaced', async (_, serverOf) => {
   const { config, files } = serverOf();
   const credentialId = addCredential('webdav', config);

@@ -118,8 +118,8 @@ export async function startWebdav(program = APACHE) {
 export const startNginx = () => startWebdav(NGINX);
 
 /**
- * Speaks TLS in front of servers that don't, and passes on the host name that the client asked for. Whoever is to accept
- * it takes the authority in `caFile`.
+ * Speaks TLS in front of servers that don't, and passes on the host name that the client asked for. Each is there a
+ * second time below `/share`, of which it knows nothing. Whoever is to accept it takes the authority in `caFile`.
  */
 export async function startTlsProxy(servers: string[]) {
   const folder = mkdtempSync(join(tmpdir(), 'kivoran-proxy-'));
@@ -138,7 +138,9 @@ export async function startTlsProxy(servers: string[]) {
       `ssl_certificate ${certificate};`,
       `ssl_certificate_key ${key};`,
       'error_page 497 301 https://$http_host$request_uri;',
-      `location / { proxy_pass ${server}; proxy_set_header Host $http_host; }`,
+      'proxy_set_header Host $http_host;',
+      `location / { proxy_pass ${server}; }`,
+      `location /share/ { proxy_pass ${server}/; }`,
     ]),
   );
   const args = ['-c', write('settings', settings.join('\n'))];
