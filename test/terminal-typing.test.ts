@@ -48,6 +48,8 @@ const SEQUENCES: Record<string, Record<string, Step[]>> = {
     '取消,': [commit('取消'), takenKey(), compose('ni'), takenKey(), compose(''), press(',', 188, ',')],
     // Ctrl+U takes the line back, not the word that is only begun.
     你: [press('x', 88, 'x'), takenKey(), compose('ni'), press('u', 85, '', CTRL), takenKey(), commit('你')],
+    // Ctrl+[ is Escape.
+    '\x1b你': [takenKey(), compose('ni'), press('[', 219, '', CTRL), takenKey(), commit('你')],
     'é@': [press('Dead', 222), press('é', 69, 'é'), press('AltGraph', 225), press('@', 81, '@')],
     '\x1bb': [press('b', 66, 'b', ALT)],
   },

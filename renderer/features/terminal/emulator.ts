@@ -41,8 +41,11 @@ const isTextKey = ({ type, key, keyCode, isComposing, ctrlKey, altKey, metaKey }
     ['Dead', 'AltGraph'].includes(key) ||
     (key.length === 1 && !ctrlKey && !altKey && !metaKey));
 
-const isControlLetter = ({ type, keyCode, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent) =>
-  type === 'keydown' && keyCode >= 65 && keyCode <= 90 && ctrlKey && !shiftKey && !altKey && !metaKey;
+/** Ctrl with a letter, `[`, `\` or `]`. The last five bits of such a key's code are the control character. */
+function isControlCharacter({ type, keyCode, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const hasCharacter = (keyCode >= 65 && keyCode <= 90) || (keyCode >= 219 && keyCode <= 221);
+  return type === 'keydown' && hasCharacter && ctrlKey && !shiftKey && !altKey && !metaKey;
+}
 
 /**
  * Sends what input methods, emoji panels and the like put into the hidden field. The emulator would look there later,
@@ -128,9 +131,9 @@ export function openEmulator(place: HTMLElement, options: EmulatorOptions) {
     // The page's own pasting follows, which the emulator takes as a paste.
     if (isPaste(event)) return false;
     // Some input methods leave Ctrl+C and the like to the program, also amid a word. The emulator would send that, too.
-    if (event.isComposing && isControlLetter(event)) {
+    if (event.isComposing && isControlCharacter(event)) {
       event.preventDefault();
-      terminal.input(String.fromCharCode(event.keyCode - 64));
+      terminal.input(String.fromCharCode(event.keyCode & 31));
     }
     return !isTextKey(event);
   });
