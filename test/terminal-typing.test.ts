@@ -88,7 +88,9 @@ test.each(Object.entries(SEQUENCES))('text arrives as it was typed on %s', async
   const file = `${app.profile}/typed`;
   const typed: string[] = [];
   for (const steps of Object.values(sequences)) {
-    await terminal.run(`cat > ${file}; echo "saved ${typed.length}"`);
+    await terminal.run(`echo "ready ${typed.length}"; cat > ${file}; echo "saved ${typed.length}"`);
+    // Until then the shell takes the keys its own way, without line ends.
+    await terminal.showsLine(new RegExp(`^ready ${typed.length}`));
     // An input method does not wait for the page.
     await Promise.all(steps.map(([method, values]) => devtools.send(method, values as never)));
     await page.keyboard.press('Enter');
