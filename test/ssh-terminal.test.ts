@@ -3,6 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { openApp, type App } from './app';
 import { button, closeWindow } from './controls';
@@ -162,6 +163,21 @@ test('Chinese input and a paste of 200 KB arrive whole', async () => {
   await expect.poll(terminal.lines, PATIENCE).toEqual(expect.arrayContaining(['3', '>']));
   await button(panel, '清屏').click();
   await expect.poll(async () => (await terminal.lines()).join(''), PATIENCE).toBe('>');
+});
+
+test('a word that is being composed stands at the prompt, also when that was out of sight', async () => {
+  const { page, panel } = terminal;
+  await terminal.connect('甲');
+  await run('seq 200');
+  const prompt = panel.locator('.xterm-rows > div').filter({ hasText: /^>\s*$/ });
+  await prompt.waitFor();
+  await panel.locator('.xterm-screen').hover();
+  await page.mouse.wheel(0, -1000);
+  await prompt.waitFor({ state: 'detached' });
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  const topOf = async (part: Locator) => Math.round((await part.boundingBox())!.y);
+  await expect.poll(() => topOf(panel.getByText('ni', { exact: true })), PATIENCE).toBe(await topOf(prompt));
 });
 
 test('on a Mac Ctrl-V belongs to what runs in the terminal', async () => {

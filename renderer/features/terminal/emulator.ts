@@ -62,6 +62,8 @@ function sendInsertedText(terminal: Terminal): void {
     event.stopPropagation();
     if (!isComposing) send(inputType === 'insertText' ? data : null);
   }
+  // A word is drawn at the cursor while it is composed, which may have been scrolled out of sight.
+  parent.addEventListener('compositionstart', () => terminal.scrollToBottom(), { capture: true });
   parent.addEventListener('compositionend', ({ data }) => send(data), { capture: true });
   parent.addEventListener('input', onInput, { capture: true });
 }
