@@ -179,13 +179,16 @@ describe('a window', () => {
   test('shows each shortcut to the application first', async () => {
     await sample.run(({ BrowserWindow }) => {
       BrowserWindow.getAllWindows()[0]!.webContents.on('before-input-event', (event, input) => {
-        if (input.control && input.key === 'r') event.preventDefault();
+        const { type, key, control } = input;
+        if (type === 'keyUp' ? key === 'Meta' : control && key === 'r') event.preventDefault();
       });
     });
-    await callPage('window.keys = []; addEventListener("keydown", ({ key }) => keys.push(key))');
+    await callPage(`window.keys = [];
+      addEventListener('keydown', ({ key }) => keys.push(key));
+      addEventListener('keyup', ({ key }) => key === 'Meta' && keys.push('released'));`);
     await sample.page.waitForTimeout(50);
-    for (const key of ['a', 'Control+r', 'Control+b', 'F2']) await sample.page.keyboard.press(key);
-    expect(await callPage('keys')).toEqual(['a', 'Control', 'Control', 'b', 'F2']);
+    for (const key of ['a', 'Control+r', 'Control+b', 'F2', 'Meta']) await sample.page.keyboard.press(key);
+    expect(await callPage('keys')).toEqual(['a', 'Control', 'Control', 'b', 'F2', 'Meta']);
   });
 
   test.each([

@@ -18,8 +18,9 @@ function inputOf(event: KeyboardEvent): KeyInput {
   };
 }
 
+/** With the release of its modifiers, which by then no longer count as held. */
 const isShortcut = ({ key, control, alt, meta }: KeyInput) =>
-  control || alt || meta || /^(F\d+|Escape)$/.test(key);
+  control || alt || meta || /^(F\d+|Escape|Control|Alt|Meta)$/.test(key);
 
 /** The page stands still until the main process has answered; no other kind of question can be waited for. */
 function isKept(input: KeyInput) {
