@@ -230,9 +230,9 @@ test('an imported line survives every failure, and a late success spares the nex
   await slow.release();
   await leaveMonitor();
   await expect.poll(() => second.containers.has('cache')).toBe(true);
-  // The monitor has asked for the task, and now the editor does.
-  const taskReads = () => second.calls.filter(({ path }) => path.startsWith('/tasks/'));
-  await expect.poll(taskReads).toHaveLength(2);
+  // The monitor has asked for the task. Now the editor does, and then who follows what the monitor left running.
+  const taskReads = () => second.calls.filter(({ path }) => path.startsWith('/tasks/')).length;
+  await expect.poll(taskReads).toBeGreaterThanOrEqual(3);
   await end.release();
   await app.settled();
   expect(await field('容器名称').inputValue()).toBe('next');

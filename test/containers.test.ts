@@ -157,12 +157,15 @@ test("a container's shell has the size of its frame, and keeps it in a smaller o
   const size = new RegExp(`^${(await rows()).length} \\d+$`);
   await page.setViewportSize({ width: 800, height: 700 });
   const frame = (await terminal.locator('.place').boundingBox())!;
+  async function isCursorInFrame() {
+    const cursor = await terminal.locator('.xterm-cursor').boundingBox();
+    // There is none while its row is being drawn.
+    return !!cursor && cursor.y >= frame.y && cursor.y + cursor.height <= frame.y + frame.height;
+  }
   for (const command of ['seq 99', 'clear']) {
     await page.keyboard.type(`${command}; stty size\n`);
     await expect.poll(lastRows).toEqual([expect.stringMatching(size), '>']);
-    const cursor = (await terminal.locator('.xterm-cursor').boundingBox())!;
-    expect(cursor.y).toBeGreaterThanOrEqual(frame.y);
-    expect(cursor.y + cursor.height).toBeLessThanOrEqual(frame.y + frame.height);
+    await expect.poll(isCursorInFrame).toBe(true);
   }
   await page.setViewportSize({ width: 1600, height: 900 });
   await close(terminal);

@@ -175,8 +175,10 @@ test('keys, pasted text, mouse and wheel arrive from the console window, and fro
 
   await window.screen.click();
   await expect.poll(window.status).toBe(HOVER_MODE);
-  for (const key of ['a', 'ArrowUp', 'PrintScreen', 'Meta', 'Tab']) await keyboard.press(key);
-  await arrives('+a', '-a', '+up', '-up', '+meta_l', '-meta_l', '+tab', '-tab');
+  for (const key of ['a', 'ArrowUp', 'PrintScreen']) await keyboard.press(key);
+  await arrives('+a', '-a', '+up', '-up');
+  for (const key of ['Meta', 'Tab']) await keyboard.press(key);
+  await arrives('+meta_l', '-meta_l', '+tab', '-tab');
 
   const { x, y, width, height } = (await window.screen.boundingBox())!;
   await mouse.move(x + width / 2 + 5, y + height / 2 - 3);
@@ -198,6 +200,8 @@ test('keys, pasted text, mouse and wheel arrive from the console window, and fro
   await keyboard.press('Enter');
   const box = window.page.getByPlaceholder('粘贴或输入文本后点击发送…');
   await box.fill('a中B!\n');
+  // Then the main process knows of the field's focus.
+  await window.settled();
   await keyboard.press('Meta');
   await window.shows('已过滤 1 个不支持字符（中文等）');
   expect(await movesWindow(window.page, (await box.boundingBox())!)).toBe(false);
@@ -207,9 +211,9 @@ test('keys, pasted text, mouse and wheel arrive from the console window, and fro
 
   await window.button('发送 Esc 到虚拟机').click();
   await window.button('发送 Ctrl+Alt+Del 到虚拟机').click();
+  await arrives('+esc', '-esc', '+ctrl', '+alt', '+delete', '-delete', '-alt', '-ctrl');
   await keyboard.press('Meta');
-  const together = ['+ctrl', '+alt', '+delete', '-delete', '-alt', '-ctrl'];
-  await arrives('+esc', '-esc', ...together, '+meta_l', '-meta_l');
+  await arrives('+meta_l', '-meta_l');
 });
 
 test('each way to lose the machine is said in Chinese, and "重新连接" brings it back', async () => {

@@ -377,7 +377,10 @@ describe('with an L2 master', () => {
       await button(sheet(), '保存').click();
       await expect.poll(() => sites.config.ip_blacklist).toEqual(['1.1.1.1', '2.2.2.2']);
       loadIntoCaddy(sites);
-      if (kind === 'node') await closeSheet();
+      if (kind === 'l2') return closed();
+      // It reads the saved settings again, and cannot be closed before that.
+      await expect.poll(() => button(sheet(), '保存').isEnabled()).toBe(true);
+      await closeSheet();
     });
 
     test('the rate limit starts from its default, and a custom one is whole and in range', async () => {

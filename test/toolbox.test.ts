@@ -82,6 +82,7 @@ test('what was read at one address is not there at the next', async () => {
   await closeToolbox();
 
   await moveFirst(await addressOf(2));
+  await app.settled();
   second.faults.set('/hosts', { refuse: '磁盘只读' });
   await openToolbox('甲');
   await card('/etc/hosts').getByText('磁盘只读').waitFor();
