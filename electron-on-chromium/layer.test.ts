@@ -180,13 +180,15 @@ describe('a window', () => {
     await sample.run(({ BrowserWindow }) => {
       BrowserWindow.getAllWindows()[0]!.webContents.on('before-input-event', (event, input) => {
         const { type, key, control } = input;
+        Reflect.set(globalThis, 'shown', key);
         if (type === 'keyUp' ? key === 'Meta' : control && key === 'r') event.preventDefault();
       });
     });
+    // The page's keys are watched soon after somebody listens.
+    await expect.poll(() => sample.page.keyboard.press('F9').then(() => recorded('shown'))).toBe('F9');
     await callPage(`window.keys = [];
       addEventListener('keydown', ({ key }) => keys.push(key));
       addEventListener('keyup', ({ key }) => key === 'Meta' && keys.push('released'));`);
-    await sample.page.waitForTimeout(50);
     for (const key of ['a', 'Control+r', 'Control+b', 'F2', 'Meta']) await sample.page.keyboard.press(key);
     expect(await callPage('keys')).toEqual(['a', 'Control', 'Control', 'b', 'F2', 'Meta']);
   });
