@@ -81,7 +81,7 @@ test('goes back and forward in a tab, and opens pop-ups as tabs', async () => {
   await tab('下一页').waitFor();
   await button('后退').click();
   await tab('控制面板').waitFor();
-  expect(await button('前进').isEnabled()).toBe(true);
+  await expect.poll(() => button('前进').isEnabled()).toBe(true);
 
   await panel.click('text=popup');
   await tab('弹出页').waitFor();

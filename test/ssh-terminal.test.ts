@@ -184,7 +184,9 @@ test('on a Mac Ctrl-V belongs to what runs in the terminal', async () => {
   const { page } = terminal;
   await page.evaluate(() => Object.defineProperty(navigator, 'platform', { value: 'MacIntel' }));
   await terminal.connect('甲');
-  await run('cat -v');
+  await run('echo ready; cat -v');
+  // Until then the shell takes the keys its own way.
+  await terminal.showsLine(/^ready/);
   // The first one makes the terminal take the second as it is.
   await page.keyboard.press('Control+v');
   await page.keyboard.press('Control+v');
