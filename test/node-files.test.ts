@@ -156,6 +156,28 @@ test('a text keeps its line ends, and its edits when a save fails', async () => 
   await answer(name, '取消');
 });
 
+test.each([3, 300])('Tab indents %d selected lines, and undo takes that back', async (count) => {
+  const name = `${count}.html`;
+  const given = '<b>\n\n &amp;\n'.repeat(count / 3);
+  await openFolder('/缩进', { [name]: given });
+  await app.button(name).click();
+  const editor = page.getByLabel('文件内容');
+  const type = async (keys: string) => {
+    for (const key of keys.split(' ')) await editor.press(key);
+  };
+  await type('Control+a Tab Tab');
+  expect(await editor.inputValue()).toBe('\t\t<b>\n\n\t\t &amp;\n'.repeat(count / 3));
+  await type('Control+z');
+  expect(await editor.inputValue()).toBe('\t<b>\n\n\t &amp;\n'.repeat(count / 3));
+  await type('Control+z');
+  // From within the third line to the start of the next.
+  await type('Control+Home ArrowDown ArrowDown ArrowRight Shift+End Shift+ArrowRight Tab');
+  await app.button('保存').click();
+  await app.shows('文件保存成功');
+  expect(readFileSync(onFirst('缩进', name), 'utf8')).toBe(given.replace(' &amp;', '\t &amp;'));
+  await answer(name, '取消');
+});
+
 test('the viewers ask before harm, and say what they cannot show', async () => {
   const gbk = Buffer.from([0xd6, 0xd0, 0xce, 0xc4]);
   await openFolder('/查看', {
