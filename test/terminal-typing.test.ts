@@ -28,6 +28,11 @@ const press = (key: string, code: number, text?: string, modifiers?: number): St
 /** The key's name on a Mac is its own. */
 const takenKey = (key = 'Process') => press(key, 229);
 const comma = press(',', 188, '，');
+/** A key that stays down; on a Mac, no character follows a letter's. */
+const hold = (key: string, code: number, text?: string): Step => [
+  'Input.dispatchKeyEvent',
+  { type: text ? 'keyDown' : 'rawKeyDown', key, windowsVirtualKeyCode: code, text, autoRepeat: true },
+];
 
 /** What a system's input methods and keyboards send, and what is then typed. */
 const SEQUENCES: Record<string, Record<string, Step[]>> = {
@@ -64,6 +69,13 @@ const SEQUENCES: Record<string, Record<string, Step[]>> = {
   MacIntel: {
     '你好，。': [takenKey('n'), compose('你好'), takenKey(','), commit('你好，'), press('.', 190, '。')],
     'é@': [press('Dead', 69, '', ALT), compose('´'), takenKey('e'), commit('é'), press('@', 76, '@', ALT)],
+    'jjj。。': [
+      press('j', 74, 'j'),
+      hold('j', 74),
+      hold('j', 74),
+      press('.', 190, '。'),
+      hold('.', 190, '。'),
+    ],
     '😀': [commit('😀')],
   },
 };

@@ -24,8 +24,10 @@ export interface EmulatorOptions extends Partial<TerminalSize> {
 
 export type Emulator = ReturnType<typeof openEmulator>;
 
+const isMac = navigator.platform.startsWith('Mac');
+
 /** On a Mac, Command-V pastes and Ctrl-V belongs to what runs in the terminal. */
-const pastesWithCtrl = !navigator.platform.startsWith('Mac');
+const pastesWithCtrl = !isMac;
 
 const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   pastesWithCtrl && key.toLowerCase() === 'v' && ctrlKey && !altKey && !metaKey;
@@ -34,12 +36,13 @@ const isPaste = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
 const TAKEN_KEY = 229;
 
 /** A key that types: only what follows it, a character or a word of the input method, tells what. */
-const isTextKey = ({ type, key, keyCode, isComposing, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
+const isTextKey = ({ type, key, keyCode, isComposing, repeat, ctrlKey, altKey, metaKey }: KeyboardEvent) =>
   type === 'keydown' &&
   (isComposing ||
     keyCode === TAKEN_KEY ||
     ['Dead', 'AltGraph'].includes(key) ||
-    (key.length === 1 && !ctrlKey && !altKey && !metaKey));
+    // While a letter is held, a Mac offers accents for it, and no character follows its repetitions.
+    (key.length === 1 && !ctrlKey && !altKey && !metaKey && !(isMac && repeat && /\p{L}/u.test(key))));
 
 /** Ctrl with a letter, `[`, `\` or `]`. The last five bits of such a key's code are the control character. */
 function isControlCharacter({ type, keyCode, ctrlKey, shiftKey, altKey, metaKey }: KeyboardEvent): boolean {
