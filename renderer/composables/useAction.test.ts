@@ -44,7 +44,7 @@ test('rows are busy each by itself', async () => {
   expect([start.isRunning('a'), start.isRunning('b'), start.running]).toEqual([false, true, true]);
 });
 
-test('a slow read for a question makes the button busy, and a late one asks nothing on another page', async () => {
+test('a slow read for a question makes the button busy, and a late one asks nothing on another page, but says so', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const page = effectScope();
@@ -67,4 +67,5 @@ test('a slow read for a question makes the button busy, and a late one asks noth
   release({ text: '确定要更新吗？' });
   await flushPromises();
   expect(confirmed).toHaveBeenCalledOnce();
+  expect(toast.warning).toHaveBeenCalledExactlyOnceWith('确认前已离开，操作没有执行');
 });

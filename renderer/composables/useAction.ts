@@ -51,7 +51,7 @@ export function useAction<Args extends unknown[], Result>(
       if (question instanceof Promise) {
         const showBusy = setTimeout(() => runs.set(own, 'working'), BUSY_AFTER);
         question = await question.finally(() => clearTimeout(showBusy));
-        if (isLeft) return;
+        if (isLeft) return toast.warning('确认前已离开，操作没有执行');
         runs.set(own, 'asking');
         // The operator may have gone on typing meanwhile.
         const unfocused = !!document.activeElement?.matches('input, textarea');
