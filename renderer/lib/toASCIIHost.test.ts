@@ -55,13 +55,19 @@ test.each([
   expect(splitTypedAddress(typed)).toEqual(parts);
 });
 
-test('a list is taken apart, but not the query of a pasted address in it', () => {
-  const typed = 'a.test,b.test、https://c.test/?ids=1,2;3,http://d.test/#/； e.test';
+test('a list is taken apart, but not the path or query of a pasted address in it', () => {
+  const typed =
+    'a.test,b.test、https://c.test/?ids=1,2;3,http://d.test/#/； e.test https://f.test/login;id=3F,2，g.test,https://h.test/x,http://i.test/,j.test';
   expect(typed.split(BETWEEN_NAMES)).toEqual([
     'a.test',
     'b.test',
     'https://c.test/?ids=1,2;3',
     'http://d.test/#/',
     'e.test',
+    'https://f.test/login;id=3F,2',
+    'g.test',
+    'https://h.test/x',
+    'http://i.test/',
+    'j.test',
   ]);
 });

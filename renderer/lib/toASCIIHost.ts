@@ -5,10 +5,11 @@ const IPV6 = /^\[?([\da-f:]+|[\da-f]*:[\da-f:]+%[\w.-]+)\]?$/i;
 const SCHEME = /^[a-z][a-z\d+.-]*:\/\//i;
 
 /**
- * What stands between the names or addresses of a typed list. The query of a pasted address may hold a comma, unless the
- * next address follows.
+ * What stands between the names or addresses of a typed list. The path and the query of a pasted address may hold a
+ * comma, unless the next address follows.
  */
-export const BETWEEN_NAMES = /(?:[\s，、；]|(?<![?#]\S{0,500})[,;]|[,;](?=https?:\/\/))+/i;
+export const BETWEEN_NAMES =
+  /(?:[\s，、；]|(?<![?#]\S{0,500}|:\/\/[^\s/,;]+\/(?![,;])(?:(?![,;]https?:\/\/)[^\s，、；]){1,500})[,;]|[,;](?=https?:\/\/))+/i;
 
 const invalid = (typed: string) => new Error(`“${typed}”不是有效的域名或地址`);
 
