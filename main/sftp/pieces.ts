@@ -100,7 +100,9 @@ export async function writeRemoteFile(
     position = end;
     if (underWay.length * sftp.writeSize >= WINDOW) await confirmOldest();
   }
+  // A server takes the requests for a file in their order, so this one need not wait for the replies to the others.
+  const closed = ahead(sftp.close(handle));
   while (underWay.length) await confirmOldest();
-  // Some servers store a file only now. After a failure, the end of the connection closes it.
-  await sftp.close(handle).catch(explainFailedWrite);
+  // Some servers store a file only now. After a failure before, the end of the connection closes it.
+  await closed.catch(explainFailedWrite);
 }

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { EventEmitter } from 'node:events';
+import { EventEmitter, once } from 'node:events';
 import {
   existsSync,
   mkdirSync,
@@ -218,6 +218,21 @@ test('a server without room for another file or folder is said to be full', asyn
     expect(await runTask('sftpUpload', { ...uploadOf(path, '/new'), credentialId })).toMatchObject({
       message: '服务器未能写入，磁盘可能已满（Failure）',
     });
+});
+
+test('the files of a folder wait for no reply that they can do without', async () => {
+  const { OK, FAILURE, NO_SUCH_FILE, PERMISSION_DENIED } = ssh.utils.sftp.STATUS_CODE;
+  const { credentialId } = await serverThat((sftp) => {
+    const answer = (status: number) => (id: number) => sftp.status(id, status);
+    let questions = 0;
+    const bothAsked = new Promise<void>((resolve) => sftp.on('LSTAT', () => ++questions === 2 && resolve()));
+    sftp.on('MKDIR', answer(FAILURE)).on('STAT', (id) => sftp.attrs(id, { mode: 0o040755 } as Attributes));
+    sftp.on('LSTAT', answer(NO_SUCH_FILE)).on('REMOVE', answer(PERMISSION_DENIED));
+    sftp.on('OPEN', (id) => void bothAsked.then(() => sftp.handle(id, Buffer.from('file'))));
+    sftp.on('WRITE', (id) => void once(sftp, 'CLOSE').then(() => sftp.status(id, OK)));
+    sftp.on('CLOSE', answer(OK));
+  });
+  await completeTask('sftpUpload', { ...uploadOf(folderWith({ a: 'a', b: 'b' }), '/folder'), credentialId });
 });
 
 type Step = 'open' | 'rename' | 'remove';

@@ -64,8 +64,12 @@ async function removeRest(credentialId: number, ...paths: string[]): Promise<voi
   }
 }
 
+export const isNameFree = (sftp: SftpChannel, path: string) => failsWith(sftp.lstat(path), NO_SUCH_FILE);
+
 interface StoreOptions {
   onWritten?: (bytes: number) => void;
+  /** The answer of `isNameFree`, where it has been asked already. */
+  nameFree?: Promise<boolean>;
   /** For a file of a new folder: the older one in which that was made, whose rights it shares. */
   madeIn?: string;
 }
@@ -75,9 +79,9 @@ export async function storeFile(
   sftp: Sftp,
   path: string,
   file: LocalFile,
-  { onWritten, madeIn }: StoreOptions = {},
+  { onWritten, nameFree, madeIn }: StoreOptions = {},
 ): Promise<void> {
-  const isFree = madeIn !== undefined || (await failsWith(sftp.lstat(path), NO_SUCH_FILE));
+  const isFree = madeIn !== undefined || (await (nameFree ?? isNameFree(sftp, path)));
   if (isFree && (await allowsRenaming(sftp, madeIn ?? posix.dirname(path), path))) {
     const partial = partialPath(path);
     try {

@@ -8,7 +8,7 @@ import { reportBytes, type Transfer } from '../task/transfer';
 import { logTree, moveFiles } from '../task/tree';
 import type { OverSftp } from './connection';
 import { ensureFolder } from './entries';
-import { storeFile } from './store-file';
+import { isNameFree, storeFile } from './store-file';
 
 async function uploadDir(overSftp: OverSftp, localPath: string, base: string, transfer: Transfer) {
   const { signal, addLog } = transfer;
@@ -20,9 +20,14 @@ async function uploadDir(overSftp: OverSftp, localPath: string, base: string, tr
       const parent = posix.dirname(folder);
       if (await ensureFolder(sftp, folder)) madeIn.set(folder, madeIn.get(parent) ?? parent);
     }
-    await moveFiles('上传', tree.files, transfer, ({ path, relativePath }) => {
+    // Asked along with the file before: over a long line, the question takes as long as a small file's contents.
+    let nextNameFree: Promise<boolean> | undefined;
+    await moveFiles('上传', tree.files, transfer, ({ path, relativePath }, next) => {
       const remotePath = joinRemotePath(base, relativePath);
-      const options = { madeIn: madeIn.get(posix.dirname(remotePath)) };
+      const options = { madeIn: madeIn.get(posix.dirname(remotePath)), nameFree: nextNameFree };
+      const nextPath = next && joinRemotePath(base, next.relativePath);
+      nextNameFree =
+        nextPath && !madeIn.has(posix.dirname(nextPath)) ? isNameFree(sftp, nextPath) : undefined;
       return withLocalFile(path, (file) => storeFile(sftp, remotePath, file, options));
     });
   });

@@ -66,17 +66,17 @@ export function logTree(direction: Direction, { name, files, folders }: Tree, ad
   if (totalSize) addLog(`总大小: ${megabytes(totalSize)} MB`);
 }
 
-/** Moves the files one after another, each with its log line and its progress. */
+/** Moves the files one after another, each with its log line and its progress; `move` also hears which comes next. */
 export async function moveFiles<File extends TreeFile>(
   direction: Direction,
   files: File[],
   { signal, onProgress, addLog }: Transfer,
-  move: (file: File) => Promise<unknown>,
+  move: (file: File, next?: File) => Promise<unknown>,
 ): Promise<void> {
   for (const [index, file] of files.entries()) {
     signal.throwIfAborted();
     addLog(`${direction}: ${file.relativePath}`);
-    await move(file);
+    await move(file, files[index + 1]);
     const done = index + 1;
     onProgress(Math.round((done * 100) / files.length), `${done}/${files.length} 个文件`);
   }

@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { appendFileSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { vi } from 'vitest';
@@ -21,6 +21,7 @@ export const name = '云存储传输';
 
 const ROUNDS = 3;
 const SCANNED_FILES = 50_000;
+const SMALL_FILES = 120;
 
 type Direction = '上传' | '下载';
 type Method = `${'s3' | 'sftp' | 'webdav'}${'Upload' | 'Download'}`;
@@ -72,16 +73,18 @@ export async function run() {
     return (await app.page.evaluate((given) => api.credentialCreate(given), credential)).id;
   };
 
+  function sftpTool(port: number, command: string) {
+    writeFileSync(inProfile('batch'), command);
+    return runTool('sftp', [
+      ...['-F', 'none', '-o', 'StrictHostKeyChecking=no', '-o', `UserKnownHostsFile=${inProfile('hosts')}`],
+      ...['-i', inProfile('key'), '-b', inProfile('batch'), '-P', String(port), '127.0.0.1'],
+    ]);
+  }
+
   async function overSftp(port: number): Promise<Ways> {
     const credentialId = await addCredential('ssh', { ...sshd.config, port });
     const remotePath = inProfile('remote.bin');
-    const tool = (command: string) => () => {
-      writeFileSync(inProfile('batch'), command);
-      return runTool('sftp', [
-        ...['-F', 'none', '-o', 'StrictHostKeyChecking=no', '-o', `UserKnownHostsFile=${inProfile('hosts')}`],
-        ...['-i', inProfile('key'), '-b', inProfile('batch'), '-P', String(port), '127.0.0.1'],
-      ]);
-    };
+    const tool = (command: string) => () => sftpTool(port, command);
     return {
       上传: {
         task: ['sftpUpload', { credentialId, items: [{ localPath, remotePath }] }],
@@ -138,6 +141,35 @@ export async function run() {
     }
   }
 
+  /** Over a long line, small files take as long as the replies that each of them waits for. */
+  async function compareSmallFiles(): Promise<void> {
+    const far = await startRelay(sshd.config.port, { roundTrip: 50 });
+    const credentialId = await addCredential('ssh', { ...sshd.config, port: far.port });
+    const folder = inProfile('small');
+    mkdirSync(folder);
+    for (let index = 0; index < SMALL_FILES; index++)
+      writeFileSync(join(folder, `${index}`), randomBytes(2048));
+    const [ownPlace, barePlace] = [inProfile('by-console'), inProfile('by-tool')];
+    const items = [{ localPath: folder, remotePath: join(ownPlace, 'small') }];
+    const states: [string, (place: string) => void][] = [
+      ['新文件夹', (place) => mkdirSync(place)],
+      ['再传一次', () => {}],
+      [
+        '已有的空文件夹',
+        (place) => readdirSync(join(place, 'small')).forEach((name) => rmSync(join(place, 'small', name))),
+      ],
+    ];
+    for (const [state, prepare] of states) {
+      [ownPlace, barePlace].forEach(prepare);
+      const own = await timed(() => transfer(app, ['sftpUpload', { credentialId, items }]));
+      const bare = await timed(() => sftpTool(far.port, `put -r ${folder} ${barePlace}`));
+      const run = `SFTP 往返 50 ms 上传 ${SMALL_FILES} 个小文件，${state}`;
+      figures[run] = figure(own.seconds, 's');
+      figures[`${run}，与命令行工具之比`] = figure(bare.seconds / own.seconds, '', { atLeast: 0.9 });
+    }
+    await far.stop();
+  }
+
   // First of all, or earlier transfers would have grown the process already; the small file loads the libraries.
   for (const megabytes of [0, 1024]) {
     writeRandom(localPath, megabytes);
@@ -148,6 +180,7 @@ export async function run() {
       }
   }
   await compare('SFTP 往返 40 ms', await overSftp(relay.port), 64, 0.9);
+  await compareSmallFiles();
   await compare('SFTP 本机', stores.SFTP, 256, 0.75);
   await compare('S3', stores.S3, 256, 0.7);
   await compare('WebDAV', stores.WebDAV, 256, 0.7);
