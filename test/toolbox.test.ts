@@ -284,10 +284,13 @@ test('a shell of the node fits its window, takes Chinese and draws whole screens
   await page.keyboard.press('Control+c');
   await expect.poll(async () => (await rows()).includes('>')).toBe(true);
 
-  await app.button('断开').click();
+  await app.button('断开').press('Enter');
   await terminal.getByText('未连接').waitFor();
   await expect.poll(first.openSockets).toBe(0);
-  await app.button('连接').click();
+  // What was shown stays without the keys, and the way back is the next button.
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await terminal.getByText('已连接').waitFor();
   await focused();
   first.disconnect();
   await terminal.getByText('未连接').waitFor();

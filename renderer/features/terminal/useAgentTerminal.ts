@@ -77,6 +77,7 @@ export function useAgentTerminal(place: Readonly<Ref<HTMLElement | null>>) {
     attempts++;
     socket?.close();
     socket = undefined;
+    emulator?.blur();
     settle('idle');
   }
 
