@@ -90,12 +90,14 @@ test('a pasted key keeps its line breaks', async () => {
   expect(section('环境变量').get('textarea').element.value).toBe(form.env[0]!.value);
 });
 
-test('a port keeps its own address until an access is picked', async () => {
+test('a port keeps its own address until an access is picked, and is not called public before', async () => {
   const { choose, section } = await show({
     ports: [{ containerPort: '80', hostIp: '10.0.0.5', hostPort: '81' }],
   });
   expect(section('端口映射').text()).toMatch(/公网访问.*10\.0\.0\.5/);
+  expect(section('端口映射').text()).not.toContain('不受防火墙限制');
   await choose('访问方式', '公网访问');
+  expect(section('端口映射').text()).toContain('不受防火墙限制');
   expect(form.ports).toEqual([{ containerPort: '80', hostIp: '0.0.0.0', hostPort: '81' }]);
 });
 
