@@ -43,8 +43,11 @@ function watchPool(): () => Socket[] {
 }
 
 test('passes a request and its reply on unchanged, but for Host and Connection', async () => {
+  // Servers write such a name as UTF-8, and headers are read byte by byte.
+  const disposition = `attachment; filename="${Buffer.from('报表').toString('latin1')}.txt"`;
+  const replyHeaders = { 'set-cookie': ['a=1', 'b=2'], 'content-disposition': disposition };
   const { ask, remotePort } = await proxyTo((request, response) => {
-    response.writeHead(418, { 'Set-Cookie': ['a=1', 'b=2'] });
+    response.writeHead(418, replyHeaders);
     request.pipe(response);
   });
   const body = randomBytes(3_000_000);
@@ -52,7 +55,7 @@ test('passes a request and its reply on unchanged, but for Host and Connection',
   const reply = await ask({ method: 'PATCH', path: '/a/../b%20c?d=../..', headers }, body);
 
   expect(reply.statusCode).toBe(418);
-  expect(reply.headers['set-cookie']).toEqual(['a=1', 'b=2']);
+  expect(reply.headers).toMatchObject(replyHeaders);
   expect((await buffer(reply)).equals(body)).toBe(true);
   expect(world.node.calls).toMatchObject([
     {

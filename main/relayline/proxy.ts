@@ -134,8 +134,8 @@ async function relay(entry: ProxyEntry, peer: Peer, request: IncomingMessage, re
       ensureAgent(entry, peer.identity),
     );
     response.writeHead(reply.statusCode!, replyHeaders(request, reply));
-    // The first event of a stream may be long in coming.
-    if (!reply.readableLength) response.flushHeaders();
+    // The first event of a stream may be long in coming. `flushHeaders` would encode the bytes of a Chinese name again.
+    if (!reply.readableLength) response.write('', 'latin1');
     reply.pipe(response);
     await finished(reply, { signal: abandoned.signal });
   } catch (error) {

@@ -48,7 +48,7 @@ export function keepRelayline() {
     });
     outgoing.on('response', (reply) => {
       response.writeHead(reply.statusCode!, reply.rawHeaders);
-      if (!reply.readableLength) response.flushHeaders();
+      if (!reply.readableLength) response.write('', 'latin1');
       pipeline(reply, response, () => {});
     });
     outgoing.on('error', ({ message }) => {
