@@ -21,6 +21,10 @@ test.each([
   const form = app.dialog('添加节点');
   await form.getByText(type, { exact: true }).waitFor();
   await button(form, '取消').click();
+
+  await button(main(), '添加节点').first().click();
+  await form.getByText('通用被控', { exact: true }).waitFor();
+  await button(form, '取消').click();
 });
 
 test('the picker leads there, too; where only other types are registered, the page names its own', async () => {
@@ -44,7 +48,12 @@ test('without a credential, a page leads to adding one of its type', async () =>
   await app.visit('/cloud/webdav');
   await app.shows('还没有可用的“WebDAV”凭证');
   await button(main(), '添加凭证').click();
-  await app.dialog('添加凭证').getByText('WebDAV', { exact: true }).waitFor();
+  const form = app.dialog('添加凭证');
+  await form.getByText('WebDAV', { exact: true }).waitFor();
+  await button(form, '取消').click();
+
+  await button(main(), '添加凭证').first().click();
+  await form.getByText('请选择凭证类型').waitFor();
 });
 
 test('the SSH terminal says what is missing, and stays a terminal', async () => {
