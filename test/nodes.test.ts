@@ -40,6 +40,11 @@ const closed = (name: string) => app.dialog(name).waitFor({ state: 'hidden' });
 test('a node is added, found, changed and deleted', async () => {
   await app.button('添加节点').first().click();
   const form = app.dialog('添加节点');
+  await form.getByLabel('节点ID').clear();
+  await form.getByLabel('节点ID').pressSequentially('192.0.2.10');
+  await form.getByLabel('端口').fill('192.0.2.10');
+  await page.keyboard.press('Enter');
+  for (const reason of ['节点ID必须为数字', '端口必须为数字']) await app.shows(reason);
   await form.getByLabel('节点ID').fill('-5');
   await form.getByLabel('端口').fill('70000');
   await form.getByLabel('备注').fill('十一个字的备注实在太长');
