@@ -5,6 +5,8 @@ const bridged = (text: string) => new Error(`Error invoking remote method 'node:
 
 test.each([
   [new Error('容器不存在'), '容器不存在'],
+  [new Error('SyntaxError: line 3'), 'SyntaxError: line 3'],
+  [bridged('Error: SyntaxError: line 3'), 'SyntaxError: line 3'],
   [bridged('Error: no such container'), 'no such container'],
   [bridged('AccessDenied: Access Denied'), 'AccessDenied: Access Denied'],
   [bridged('Error'), '新增失败'],

@@ -3,14 +3,17 @@ import { isFault } from '@bridge/fault';
 import { INITIAL_FOCUS } from './initialFocus';
 import { logPageError } from './pageError';
 
-const BRIDGE_PREFIX = /^Error invoking remote method '[^']*':\s*(?:Error(?::\s*|$))?/;
+const BRIDGE_PREFIX = /^Error invoking remote method '[^']*':\s*(Error(?::\s*|$))?/;
 
 /** What to show for a failed call: its message without the bridge's prefix, or `fallback` for a fault of the console. */
 export function cleanIpcError(error: unknown, fallback: string): string {
   if (isFault(error)) logPageError(error);
   const text = error instanceof Error ? error.message : typeof error === 'string' ? error : '';
-  const reason = text.replace(BRIDGE_PREFIX, '').trim();
-  return (!isFault(error) && !isFault(reason) && reason) || fallback;
+  const [prefix, plainError] = BRIDGE_PREFIX.exec(text) ?? [''];
+  const reason = text.slice(prefix.length).trim();
+  // Only the bridge puts an error's name into its text; a server's own reason may begin with such a word.
+  const isOwnFault = isFault(error) || (prefix && !plainError && isFault(reason));
+  return (!isOwnFault && reason) || fallback;
 }
 
 /** The same work, whose error message begins with `prefix`: `withPrefix('保存失败: ', save())`. */
