@@ -137,7 +137,7 @@ describe('images', () => {
     await press(dialog, '强制删除');
     await toast('镜像删除成功').waitFor();
     await row('nginx').waitFor({ state: 'detached' });
-    expect(lastChangeOn(shop)?.path).toBe(`/images/${encodeURIComponent(id!)}?force=true`);
+    expect(lastChangeOn(shop)?.path).toBe(`/images/${id}?force=true`);
 
     await press(row('alpine'), '删除');
     await press(dialog, '确认删除');

@@ -79,7 +79,8 @@ export const pruneImages = (nodeId: string) =>
 
 /** Returns the agent's message, if it has one. */
 export async function deleteImage(nodeId: string, id: string, force: boolean) {
-  const target = path`/images/${id}` + forcing(force);
+  // An agent may look for the id in the path as it came, where the colon of "sha256:…" may stand.
+  const target = path`/images/${id}`.replaceAll('%3A', ':') + forcing(force);
   return (await agent(nodeId).reply('DELETE', target, failing(SHORT, '删除镜像失败'))).message;
 }
 
