@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { expect, test, vi } from 'vitest';
 import { TaskManager, type TaskExecutor } from './manager';
 
@@ -46,6 +47,19 @@ test('a cancelled task stays cancelled, however its job ends', async () => {
   await expect(fixed.manager.executeTask(fixed.id, untilAborted)).rejects.toThrow(
     '任务状态非待执行: completed',
   );
+});
+
+test('what a cancelled job still does is recorded until it ends', async () => {
+  let report!: Parameters<TaskExecutor>[2];
+  const { manager, id, task, ended } = run(async (_id, signal, onProgress) => {
+    report = onProgress;
+    await once(signal!, 'abort');
+    report(90, '等待证书签发');
+  });
+  manager.cancelTask(id);
+  await ended;
+  report(95, '太迟');
+  expect(task).toMatchObject({ status: 'cancelled', message: '等待证书签发', progress: 90 });
 });
 
 test('progress that comes after the end changes nothing', async () => {

@@ -104,9 +104,10 @@ export class TaskManager {
     const log = writeLog(task.logs);
     const controller = task.cancellable ? new AbortController() : undefined;
     if (controller) this._abortControllers.set(id, controller);
+    let hasEnded = false;
     const onProgress: OnProgress = (progress, message) => {
-      // An upload that was refused may still be sending.
-      if (!isOver(task.status)) change(task, { progress, ...(message && { message }) });
+      // An upload that was refused may still be sending. What a cancelled job still does belongs to its record.
+      if (!hasEnded) change(task, { progress, ...(message && { message }) });
     };
     const addLog: AddLog = (message) => {
       log.add(message);
@@ -126,6 +127,7 @@ export class TaskManager {
         change(task, { status: 'failed', message });
       }
     } finally {
+      hasEnded = true;
       this._abortControllers.delete(id);
     }
   }
