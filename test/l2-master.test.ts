@@ -71,6 +71,9 @@ test('from no settings to an L2 master that is online with the certificate of th
   const settings = await open('设置', '初始化 L2 配置');
   await button(settings, '保存').click();
   await app.shows('请输入 host');
+  await settings.getByLabel('服务地址').fill('a/b');
+  await button(settings, '保存').click();
+  await app.shows('保存失败: “a/b”不是有效的域名或地址');
   await settings.getByLabel('服务地址').fill('127.0.0.1:443');
   await settings.getByLabel('主控连接端口').fill(String(port));
   await button(settings, '保存').click();
