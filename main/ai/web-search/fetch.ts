@@ -1,3 +1,4 @@
+import { parseJson } from '../../core/json';
 import { outsideReason } from '../../core/reason';
 import { readWhole } from '../../transport/exchange';
 import { postJson } from '../post';
@@ -44,5 +45,7 @@ export async function doFetch(
     const reason = reply && `：${reply.slice(0, ERROR_BODY_LENGTH)}`;
     throw new Error(`${label} 搜索请求失败（HTTP ${status}）${reason}`);
   }
-  return JSON.parse(reply);
+  const answer = parseJson(reply);
+  if (!answer) throw new Error(`${label} 搜索服务返回了无法识别的内容`);
+  return answer;
 }

@@ -135,6 +135,7 @@ test('what a service answers is told to the model, and a failure to the operator
     [zhipu, {}, `${head}未找到相关结果。`],
     [aliyun, { code: 'Denied', message: '' }, '[搜索失败] 阿里云返回错误：Denied '],
     [aliyun, '', '[搜索失败] 阿里云 搜索请求失败（HTTP 503）', 503],
+    [aliyun, '<!doctype html>', '[搜索失败] 阿里云 搜索服务返回了无法识别的内容'],
     [zhipu, 'x'.repeat(400), `[搜索失败] 智谱 搜索请求失败（HTTP 429）：${'x'.repeat(300)}`, 429],
     [credential('bing', services.origin), {}, '[搜索失败] 不支持的服务商：bing'],
   ];
