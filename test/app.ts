@@ -35,7 +35,8 @@ const isBench = Boolean(process.env.BENCH);
 const STEADY_TARGETS = `
   .el-message { pointer-events: none }
   .el-drawer { transform: none !important }
-  .el-overlay-dialog, .el-overlay-message-box { animation: none !important }`;
+  .el-overlay-dialog, .el-overlay-message-box { animation: none !important }
+  .el-collapse-item__wrap { transition: none !important }`;
 
 /** Without a GPU the moving stars take processor time from the tests beside it. */
 const NO_STARS = '.sky > canvas { display: none }';
